@@ -13,7 +13,7 @@ import { nameBefore } from '../edits/part-names.ts';
 import { withOpenEnds } from '../files/open-ranges.ts';
 import { libraryNames, type StoredProject } from '../files/package.ts';
 import { registerRemote, SOUND } from '../media/media-store.ts';
-import { familyOf } from '../merge/cuts-since.ts';
+import { familyOf } from '../merge/cuts/cuts-since.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { laidOverPreset } from './agent-effects.ts';

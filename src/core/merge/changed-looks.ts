@@ -7,10 +7,10 @@ import { isGroup } from '../document/group-model.ts';
 import { type Merged, mergeProject, projectEqual } from '../document/project-merge.ts';
 import { nameBefore } from '../edits/part-names.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { holdWordNames, nameByWords } from './forms/word-names.ts';
 import { isSameDelta } from './joined-times.ts';
 import { unplaced } from './shared-deletions.ts';
 import { bothWays, byId, type Sides } from './sides.ts';
-import { holdWordNames, nameByWords } from './word-names.ts';
 
 const LOOKS: ReadonlySet<string> = new Set([
   ...['placement', 'dimensions', 'poster', 'visible', 'shadow', 'blend', 'mask', 'corners', 'light'],

@@ -11,12 +11,14 @@ import { removeScene } from '../edits/scenes/scene-edit.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { type HeldRange, holdRanges, layRanges } from './clip-ranges.ts';
-import { wholeOf } from './cuts-since.ts';
-import { forgetLengths, holdLengths } from './film-lengths.ts';
-import { setFrameRate } from './frame-rates.ts';
+import { wholeOf } from './cuts/cuts-since.ts';
+import { forgetLengths, holdLengths } from './forms/film-lengths.ts';
+import { setFrameRate } from './forms/frame-rates.ts';
+import { onCanvas } from './forms/shared-canvas.ts';
+import { nameByWords, textsCalledByWords } from './forms/word-names.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { beginWithFilm } from './group-lengths.ts';
-import { growOverContent } from './group-reaches.ts';
+import { beginWithFilm } from './groups/group-lengths.ts';
+import { growOverContent } from './groups/group-reaches.ts';
 import { deltaOf, isSameDelta, speedOf, timeIn, timesIn } from './joined-times.ts';
 import {
   type ClosedGap,
@@ -29,11 +31,9 @@ import {
 } from './kept-clips.ts';
 import { isMoved, moveMembers, settleScenes } from './settled-scenes.ts';
 import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './settled-tracks.ts';
-import { onCanvas } from './shared-canvas.ts';
 import { LISTS } from './shared-lists.ts';
 import { isFilm, leaveOut, wholeCopy } from './sides.ts';
 import { takeOver } from './takeovers.ts';
-import { nameByWords, textsCalledByWords } from './word-names.ts';
 
 /** A document with another value in a conflict's place. What belongs to a clip goes with it. */
 export function withChoice<T>(document: T, path: readonly string[], value: unknown): T {

@@ -11,7 +11,7 @@ import { nameBefore } from '../edits/part-names.ts';
 import { MAX_LANES, separateOverlappingEffects } from '../effects/effect-tracks.ts';
 import type { EffectSegment, EffectTrack } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
-import { familyOf, wholeOf } from './cuts-since.ts';
+import { familyOf, wholeOf } from './cuts/cuts-since.ts';
 import { isSameDelta } from './joined-times.ts';
 import { byId, clipsById, lanesOf, rangesIn, type Sides } from './sides.ts';
 

@@ -19,7 +19,7 @@ import { movedCurves } from '../edits/cut-curves.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { retimeGroups } from '../edits/groups/group-timing.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { isHeld } from './cuts-since.ts';
+import { isHeld } from './cuts/cuts-since.ts';
 import { speedOf, type Times, timeIn, timesIn } from './joined-times.ts';
 import { timedCopy } from './sides.ts';
 

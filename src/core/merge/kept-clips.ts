@@ -12,7 +12,7 @@ import { moveGroupMembers } from '../edits/groups/group-levels.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import type { Conflict, Layer, Project, Scene, Track, VideoSettings } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { beginInFilm, growOverContent } from './group-reaches.ts';
+import { beginInFilm, growOverContent } from './groups/group-reaches.ts';
 import { isSameDelta } from './joined-times.ts';
 import { byId, type Sides, wholeCopy } from './sides.ts';
 

@@ -19,38 +19,44 @@ import {
   shareLooks,
   trimRanges,
 } from './clip-ranges.ts';
-import { partCrossedGroups } from './crossed-groups.ts';
-import { shareDissolved } from './dissolved-groups.ts';
-import { forgetLengths, holdEnds, holdLengths } from './film-lengths.ts';
-import { shareFollowing } from './followed-ends.ts';
-import { giveFrameRate, holdFrameRate } from './frame-rates.ts';
-import { beginWithFilm, earlyGroups, fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
-import { keepOrigins } from './group-origins.ts';
-import { disputeSpeeds, shareSpeeds } from './group-speeds.ts';
-import { shareHalves } from './joined-halves.ts';
+import { nameCuts, shareCuts } from './cuts/shared-cuts.ts';
+import { redoCuts } from './cuts/undone-cuts.ts';
+import { forgetLengths, holdEnds, holdLengths } from './forms/film-lengths.ts';
+import { giveFrameRate, holdFrameRate } from './forms/frame-rates.ts';
+import { changeWhatIsLeft, holdFilms, playFiles, shareFiles } from './forms/played-files.ts';
+import { dropRepeatedRests } from './forms/repeated-rests.ts';
+import { holdStills, playStills } from './forms/replaced-stills.ts';
+import { keepInCanvas, shareCanvas } from './forms/shared-canvas.ts';
+import { keepSoundTracks } from './forms/sound-tracks.ts';
+import { giveTextSizes, holdTextSizes } from './forms/text-sizes.ts';
+import { holdWordNames, nameByWords } from './forms/word-names.ts';
+import { forgetParts, leaveOutEffects, noteParts } from './forms/written-parts.ts';
+import { groupRests } from './forms/written-rests.ts';
+import { partCrossedGroups } from './groups/crossed-groups.ts';
+import { shareDissolved } from './groups/dissolved-groups.ts';
+import { beginWithFilm, earlyGroups, fittingGroups, groupEdges, growGroups } from './groups/group-lengths.ts';
+import { keepOrigins } from './groups/group-origins.ts';
+import { disputeSpeeds, shareSpeeds } from './groups/group-speeds.ts';
+import { shareHalves } from './groups/joined-halves.ts';
+import { nameGroupsApart } from './groups/named-apart.ts';
+import { restageClips } from './groups/regrouped-places.ts';
+import { dropCovered, showUncovered } from './groups/uncovered-clips.ts';
 import { areOneSided, joinValues } from './joined-values.ts';
 import { type KeptClip, withNotes } from './kept-clips.ts';
-import { nameGroupsApart } from './named-apart.ts';
-import { changeWhatIsLeft, holdFilms, playFiles, shareFiles } from './played-files.ts';
-import { restageClips } from './regrouped-places.ts';
-import { dropRepeatedRests } from './repeated-rests.ts';
-import { holdStills, playStills } from './replaced-stills.ts';
-import { nameApart, replayFilms } from './replayed-groups.ts';
+import { nameApart, replayFilms } from './places/replayed-groups.ts';
 import { returnSounds, sharePartings } from './returned-sounds.ts';
+import { shareFollowing } from './rows/followed-ends.ts';
+import { shareRows } from './rows/shared-rows.ts';
 import { alignRanges } from './settled-ranges.ts';
 import { moveWithScenes, settleScenes, shareScenes } from './settled-scenes.ts';
 import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './settled-tracks.ts';
-import { keepInCanvas, shareCanvas } from './shared-canvas.ts';
 import { keepAllElse, shareContents } from './shared-contents.ts';
-import { nameCuts, shareCuts } from './shared-cuts.ts';
 import { keptGroups, movedAlong, partsInTwins, shareDeletions } from './shared-deletions.ts';
 import { shareEdits } from './shared-edits.ts';
 import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
-import { shareRows } from './shared-rows.ts';
 import { shareTimes } from './shared-times.ts';
 import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
-import { keepSoundTracks } from './sound-tracks.ts';
 import { keepInStep, pairsInStep } from './sounds-in-step.ts';
 import {
   disputeOverlaps,
@@ -61,13 +67,7 @@ import {
   withParts,
   withTakeover,
 } from './takeovers.ts';
-import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
 import { inDocument } from './told-conflicts.ts';
-import { dropCovered, showUncovered } from './uncovered-clips.ts';
-import { redoCuts } from './undone-cuts.ts';
-import { holdWordNames, nameByWords } from './word-names.ts';
-import { forgetParts, leaveOutEffects, noteParts } from './written-parts.ts';
-import { groupRests } from './written-rests.ts';
 
 /**
  * Local is the person's side: it wins where both changed one thing, and the other value is named. `tell` hears of faults, with which only plain

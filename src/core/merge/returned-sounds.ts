@@ -15,10 +15,10 @@ import { removeClips } from '../edits/remove-clips.ts';
 import { shiftClip } from '../edits/ripple.ts';
 import { fileSource } from '../media/media-store.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { cutsSince, familyOf, isHeld } from './cuts-since.ts';
+import { cutsSince, familyOf, isHeld } from './cuts/cuts-since.ts';
+import { makeCut } from './cuts/make-cut.ts';
+import { playsBack } from './forms/played-files.ts';
 import { deltaOf, isSameDelta, isUnmoved, timeIn, timesIn } from './joined-times.ts';
-import { makeCut } from './make-cut.ts';
-import { playsBack } from './played-files.ts';
 import { unplaced } from './shared-deletions.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 

@@ -9,7 +9,7 @@ import { shiftClips } from '../edits/ripple.ts';
 import { freeSpan } from '../edits/scenes/scene-edit.ts';
 import { trackIsFree } from '../edits/track-room.ts';
 import type { Conflict, Layer, Project, Scene } from '../records/project.ts';
-import { familyOf } from './cuts-since.ts';
+import { familyOf } from './cuts/cuts-since.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { byId, clipsById, type Sides } from './sides.ts';
 

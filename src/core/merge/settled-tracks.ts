@@ -7,7 +7,7 @@ import { growProject, leastOverlap, projectSeconds } from '../clips/time-span.ts
 import { isGroup } from '../document/group-model.ts';
 import { inTrackOrder } from '../document/track-order.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
-import { familyOf } from './cuts-since.ts';
+import { familyOf } from './cuts/cuts-since.ts';
 import { byId, namedEnd } from './sides.ts';
 
 /** The clips of one track that lie on one another, by the names of both. */

@@ -3,9 +3,9 @@ import { clone } from '../base/clone.ts';
 import { conflictAt } from '../document/project-merge.ts';
 import type { TimeRange } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
+import type { Film } from './forms/played-files.ts';
+import type { Still } from './forms/replaced-stills.ts';
 import { giveTimes } from './given-times.ts';
-import type { Film } from './played-files.ts';
-import type { Still } from './replaced-stills.ts';
 import { byId, clipsById, type Sides } from './sides.ts';
 
 /** A file with its size and its stretch, words, or a shape: halves of two of them make no clip. */

@@ -11,10 +11,10 @@ import { nameBefore } from '../edits/part-names.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { SOUND } from '../media/media-store.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
-import { familyOf } from './cuts-since.ts';
+import { familyOf } from './cuts/cuts-since.ts';
+import type { SharedCuts } from './cuts/shared-cuts.ts';
 import { isSameDelta, speedOf } from './joined-times.ts';
 import { type KeptClip, keptClip } from './kept-clips.ts';
-import type { SharedCuts } from './shared-cuts.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
 /**

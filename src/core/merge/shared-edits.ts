@@ -12,10 +12,10 @@ import { projectEqual } from '../document/project-merge.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { type Shift, shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { familyOf, isHeld } from './cuts-since.ts';
-import { contentEdges } from './followed-ends.ts';
+import { familyOf, isHeld } from './cuts/cuts-since.ts';
 import { isSameDelta, isUnmoved } from './joined-times.ts';
 import { soundOf, soundsByFile } from './returned-sounds.ts';
+import { contentEdges } from './rows/followed-ends.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 import { beginOf, pairsIn } from './sounds-in-step.ts';
 

@@ -4,10 +4,11 @@
  */
 import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer } from '../records/project.ts';
+import type { SharedCuts } from './cuts/shared-cuts.ts';
 import { giveTimes, levelsOf } from './given-times.ts';
-import { dropGrowth, type GroupEdges } from './group-lengths.ts';
-import { keepOrigins } from './group-origins.ts';
-import { changedGroups, partFromGroups } from './regrouped-clips.ts';
+import { dropGrowth, type GroupEdges } from './groups/group-lengths.ts';
+import { keepOrigins } from './groups/group-origins.ts';
+import { changedGroups, partFromGroups } from './groups/regrouped-clips.ts';
 import {
   hiddenOf,
   playsAsBefore,
@@ -19,7 +20,6 @@ import {
   takeAlong,
   takeTimes,
 } from './settled-ranges.ts';
-import type { SharedCuts } from './shared-cuts.ts';
 import { clipsById, type Sides } from './sides.ts';
 import { createWantedTimes } from './wanted-times.ts';
 

@@ -3,12 +3,12 @@ import { clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { familyOf, isHeld } from './cuts-since.ts';
-import { SLACK } from './film-places.ts';
+import { familyOf, isHeld } from './cuts/cuts-since.ts';
 import { isSameDelta } from './joined-times.ts';
+import { SLACK } from './places/film-places.ts';
+import { isAsBefore } from './places/told-places.ts';
 import { soundOf, soundsByFile } from './returned-sounds.ts';
 import { byId, type Sides } from './sides.ts';
-import { isAsBefore } from './told-places.ts';
 
 /** Films by the ids of their sounds. */
 type Pairs = ReadonlyMap<string, string>;

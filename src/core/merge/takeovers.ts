@@ -11,11 +11,11 @@ import { joinedSpan } from '../effects/transition.ts';
 import { fileSource } from '../media/media-store.ts';
 import type { TransitionIn } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
-import { familyOf, isHeld } from './cuts-since.ts';
+import { familyOf, isHeld } from './cuts/cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { fitToContent, type Reaches, reachesIn } from './group-reaches.ts';
+import { fitToContent, type Reaches, reachesIn } from './groups/group-reaches.ts';
+import { cutFrom } from './groups/new-groups.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
-import { cutFrom } from './new-groups.ts';
 import { byId, wholeCopy } from './sides.ts';
 
 interface Takeover {

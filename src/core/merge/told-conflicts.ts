@@ -4,10 +4,10 @@ import { shiftSpan } from '../clips/time-span.ts';
 import { conflictAt, ORDER } from '../document/project-merge.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { type HeldRange, laidRange } from './clip-ranges.ts';
+import { isCalled } from './forms/word-names.ts';
 import { exactly } from './given-times.ts';
 import { deltaOf, type Times, timesIn } from './joined-times.ts';
 import type { Sides } from './sides.ts';
-import { isCalled } from './word-names.ts';
 
 /** A conflict as one of the document, in which effects lie on lanes. */
 export function inDocument(conflict: Conflict, project: Project, sides: Sides): Conflict[] {

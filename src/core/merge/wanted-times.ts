@@ -5,7 +5,7 @@ import { contentRate } from '../clips/content.ts';
 import { isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
-import { familyOf } from './cuts-since.ts';
+import { familyOf } from './cuts/cuts-since.ts';
 import { movedTo } from './given-times.ts';
 import {
   deltaOf,

@@ -5,7 +5,7 @@ import { entities } from '#core/document/project-merge.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { brokenPart } from '#core/files/saved-document.ts';
-import { groupsOfOneName } from '#core/merge/named-apart.ts';
+import { groupsOfOneName } from '#core/merge/groups/named-apart.ts';
 import type { Conflict } from '#core/records/project.ts';
 import { sha } from '../../system/digest.ts';
 import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';

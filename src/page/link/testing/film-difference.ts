@@ -5,7 +5,7 @@ import { sceneMembers } from '#core/document/scene-model.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
 import { playedPart } from '#core/edits/groups/cut-away.ts';
 import { changedFrame, type FramePair } from '#core/frame/testing-film.ts';
-import { familyOf, wholeOf } from '#core/merge/cuts-since.ts';
+import { familyOf, wholeOf } from '#core/merge/cuts/cuts-since.ts';
 import { audibleClips, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { clipGain } from '#core/sound/audio-dsp.ts';

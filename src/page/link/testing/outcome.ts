@@ -10,7 +10,7 @@ import { clipEffects } from '#core/edits/effect-placement.ts';
 import { shiftClips } from '#core/edits/ripple.ts';
 import { isForeignSource, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { withChoice } from '#core/merge/choices.ts';
-import { wholeOf } from '#core/merge/cuts-since.ts';
+import { wholeOf } from '#core/merge/cuts/cuts-since.ts';
 import { isSameDelta } from '#core/merge/joined-times.ts';
 import { keepInStep, pairsInStep } from '#core/merge/sounds-in-step.ts';
 import type { Conflict, Layer, Project } from '#core/records/project.ts';

@@ -33,8 +33,8 @@ import {
 import type { KeptPart } from '#core/edits/silence.ts';
 import { trackIsFree } from '#core/edits/track-room.ts';
 import { soundOf } from '#core/media/media-store.ts';
-import { familyOf } from '#core/merge/cuts-since.ts';
-import { renameClip } from '#core/merge/make-cut.ts';
+import { familyOf } from '#core/merge/cuts/cuts-since.ts';
+import { renameClip } from '#core/merge/cuts/make-cut.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';
 import { anyClip, clipOf, giveRoom, isNamed, type Kind, momentIn, onGrid, STEP } from './work-parts.ts';

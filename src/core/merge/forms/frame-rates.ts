@@ -1,0 +1,67 @@
+/**
+ * Edits round to whole frames. So all copies have the old frame rate until they are merged: then what is done in all of them again comes
+ * out the same, and the film gets its new frame rate last.
+ */
+import { inFrames, nearestFrame, projectSeconds, SAME_TIME } from '../../clips/time-span.ts';
+import { conflictAt } from '../../document/project-merge.ts';
+import type { Conflict, Project } from '../../records/project.ts';
+import { isUnmoved, timeIn, timesIn } from '../joined-times.ts';
+import { clipsById, rangesIn, type Sides } from '../sides.ts';
+
+type FrameRates = readonly [base: number, local: number, remote: number];
+
+export function holdFrameRate(sides: Sides): FrameRates {
+  const [base] = sides;
+  const rates = sides.map(({ fps }) => fps) as unknown as FrameRates;
+  for (const side of sides) {
+    if (side.fps === base.fps) continue;
+    leaveEffects(side, base);
+    // No length is rounded twice.
+    Object.assign(side, { fps: base.fps, durationInFrames: projectSeconds(side) * base.fps });
+  }
+  return rates;
+}
+
+/**
+ * The editor rounds the times of effects to the frames of a project that it opens, or in which a clip gets another speed: nobody has moved them
+ * with that. They lie as they would at the old frame rate.
+ */
+function leaveEffects(side: Project, base: Project): void {
+  const before = new Map(rangesIn(base).map(({ owner, range }) => [`${owner} ${range.id}`, range]));
+  const [clips, now] = clipsById([base, side]);
+  /** When a moment plays at which the clip played something in the base. */
+  const timesFor = (id: string): ((time: number) => number) | undefined => {
+    const [was, is] = [clips.get(id), now.get(id)];
+    if (!was || !is) return undefined;
+    if (isUnmoved(was, is)) return (time) => time;
+    const [old, own] = [timesIn(was, base), timesIn(is, side)];
+    if (old.rate === own.rate) return undefined;
+    const contentAt = (time: number) => old.from + (time - old.span.start) * old.rate;
+    return (time) => nearestFrame(timeIn(own, contentAt(time)), base.fps) / base.fps;
+  };
+  for (const { owner, range } of rangesIn(side)) {
+    const old = before.get(`${owner} ${range.id}`);
+    const timeOf = old && timesFor(owner);
+    if (!timeOf) continue;
+    const [start, end] = [timeOf(old.start), old.end === null ? null : timeOf(old.end)];
+    const slack = (start === old.start ? 0.5 : 1) / side.fps + SAME_TIME;
+    const isRounded = (time: number | null, other: number | null) =>
+      time === other || Math.abs((time ?? Infinity) - (other ?? Infinity)) < slack;
+    if (isRounded(range.start, start) && isRounded(range.end, end)) Object.assign(range, { start, end });
+  }
+}
+
+export function giveFrameRate(
+  project: Project,
+  [base, local, remote]: FrameRates,
+  conflicts: Conflict[],
+): void {
+  setFrameRate(project, local === base ? remote : local);
+  if (local !== base && remote !== base && local !== remote)
+    conflicts.push(conflictAt(['fps'], { base, local, remote }));
+}
+
+/** The project stays as long. */
+export function setFrameRate(project: Project, fps: number): void {
+  Object.assign(project, { fps, durationInFrames: Math.ceil(inFrames(projectSeconds(project), fps)) });
+}

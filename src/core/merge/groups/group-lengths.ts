@@ -1,0 +1,264 @@
+/** A group grows by itself over what is put into it. So its length follows from what both sides have put there. */
+import { clipEnd, clipStart } from '../../clips/clips.ts';
+import { contentStart } from '../../clips/content.ts';
+import { withProjectIndex } from '../../clips/project-index.ts';
+import { clipSpan, SAME_TIME, type Span, timeRange } from '../../clips/time-span.ts';
+import { clipsByGroup, groupDepth, isGroup } from '../../document/group-model.ts';
+import { dealEffects, partsInPlace } from '../../edits/deal-effects.ts';
+import { fitGroups, sameTiming } from '../../edits/groups/fit-groups.ts';
+import type { Layer, Project } from '../../records/project.ts';
+import { giveTimes, movedTo } from '../given-times.ts';
+import { timeIn, timesIn } from '../joined-times.ts';
+import { byId, type Sides } from '../sides.ts';
+import {
+  beginInFilm,
+  contentSpan,
+  fits,
+  isEndless,
+  keptReaches,
+  type Reaches,
+  reachesIn,
+  reaching,
+  spanOf,
+} from './group-reaches.ts';
+
+const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
+
+export interface GroupEdges {
+  /** Of the groups of each copy. Agents' groups also get shorter with what they hold. */
+  reaches: readonly ReadonlyMap<string, Reaches>[];
+  /** Those at which a group was cut. No half grows over the other one. */
+  seams: ReadonlyMap<string, readonly (keyof Span)[]>;
+  /** The groups of which something lies before the film in one of the copies. */
+  early: ReadonlySet<string>;
+  /** Clips of which their group shows only a part in one of the copies, or nothing: it doesn't grow over them. */
+  cutAway: ReadonlySet<string>;
+  /** Those that one side has made longer than their group. */
+  outgrown: ReadonlySet<string>;
+}
+
+/**
+ * `own` are the clips that each copy had before cuts were shared, and `known` are the groups in it whose clips have moved back for the
+ * merge.
+ */
+export function groupEdges(
+  sides: Sides,
+  own: readonly ReadonlyMap<string, string>[],
+  known: readonly ReadonlyMap<string, Reaches>[],
+): Omit<GroupEdges, 'early'> {
+  const seams = seamsOf(sides[0], own[0]!);
+  const [before, ...others] = sides.map(cutAwayIn) as [string[], string[], string[]];
+  const outgrown = others.flatMap((ids, index) =>
+    ids.filter((id) => own[index + 1]!.has(id) && !before.includes(id)),
+  );
+  const cutAway = new Set([...before, ...others.flat()]);
+  const reaches = sides.map((side, index) => new Map([...reachesIn(side), ...known[index]!]));
+  return { reaches, seams, cutAway, outgrown: new Set(outgrown) };
+}
+
+/** To be called before clips move in other copies. */
+export function earlyGroups(sides: Sides): GroupEdges['early'] {
+  const members = sides.flatMap(({ layers }) => layers).filter(({ groupId }) => groupId);
+  return new Set(members.filter((clip) => clipStart(clip) < 0).map(({ groupId }) => groupId!));
+}
+
+function cutAwayIn({ layers }: Project): string[] {
+  const groups = byId(layers.filter(isGroup));
+  return layers.flatMap((clip) => {
+    const group = groups.get(clip.groupId!);
+    const isShown =
+      !group ||
+      (clipStart(clip) > clipStart(group) - SAME_TIME &&
+        (clip.timing?.end ?? Infinity) < (group.timing?.end ?? Infinity) + SAME_TIME);
+    return isShown ? [] : [clip.id];
+  });
+}
+
+/**
+ * Takes back where groups have followed what one side did to their clips: they will do so again. `shared` are those that are new, and
+ * lie where their clips do on each side.
+ */
+export function dropGrowth(
+  sides: Sides,
+  index: 1 | 2,
+  shared: ReadonlySet<string>,
+  { reaches: all }: Pick<GroupEdges, 'reaches'>,
+): void {
+  const [base, side] = [sides[0], sides[index]];
+  const before = byId(base.layers);
+  const alone = { ...side, tracks: [] };
+  for (const group of side.layers) {
+    const old = before.get(group.id);
+    if (!isGroup(group) || !old || !group.timing) continue;
+    const [was, now] = [timesIn(old, base), timesIn(group, side)];
+    const own = keptReaches([all[0]!, all[index]!], group.id);
+    // A new one stays as much longer than its clips as its maker has left it.
+    const made = shared.has(group.id) ? keptReaches(all, group.id) : own;
+    const [first, last] = own.map((reach, edge) => Math.max(reach, made[edge]!));
+    const [from, to] = [first ? now.from : was.from, last ? now.to : was.to];
+    if ((first && last) || to <= from) continue;
+    const [start, end] = [timeIn(now, from), timeIn(now, to)];
+    const longest = timeRange(Math.min(start, now.span.start), Math.max(end, now.span.end));
+    if (group.effects?.length && longest.end! - longest.start > now.span.end - now.span.start + SAME_TIME) {
+      // Its effects show again what they have lost with it, and lose nothing yet where it gets shorter.
+      group.timing = longest;
+      dealEffects(alone, group, partsInPlace(side, group), { was: now.span });
+    }
+    group.timing = timeRange(start, end);
+  }
+}
+
+/** One side has moved a group to the beginning, and the other one a clip in it to an earlier place: nothing can be put before the film. */
+function keepInFilm(project: Project, { early, cutAway }: Pick<GroupEdges, 'early' | 'cutAway'>): void {
+  const ahead = project.layers.filter((clip) => clipStart(clip) < -SAME_TIME);
+  const moved = project.layers.flatMap((group): [string, Layer][] => {
+    // Of one that ends there, too, nothing would be left.
+    const isOut = ({ id, groupId }: Layer) =>
+      groupId === group.id
+        ? !early.has(groupId) && !(group.groupTrimmed && cutAway.has(id))
+        : id === group.id && clipEnd(group) < SAME_TIME;
+    // A group in it begins with its clips, which may have been trimmed.
+    const startOf = (clip: Layer) =>
+      Math.max(
+        clipStart(clip),
+        clip === group ? -Infinity : (contentSpan(project, clip, -Infinity)?.start ?? -Infinity),
+      );
+    const starts = (group.groupId ? [] : ahead.filter(isOut))
+      .map(startOf)
+      .filter((start) => start < -SAME_TIME);
+    return starts.length ? [[group.id, movedTo(group, clipStart(group) - Math.min(...starts))]] : [];
+  });
+  giveTimes(project, new Map(moved));
+}
+
+/** What each group holds, as a text to compare. */
+function membersOf({ layers }: Project): Map<string, string> {
+  const members = new Map<string, string>();
+  const held = layers.filter(({ groupId }) => groupId).sort((a, b) => (a.id < b.id ? -1 : 1));
+  for (const { id, groupId } of held) members.set(groupId!, `${members.get(groupId!) ?? ''} ${id}`);
+  return members;
+}
+
+/** Only what a group holds may begin before the film. */
+export function beginWithFilm(project: Project): void {
+  const early = project.layers.filter((clip) => !clip.groupId && clipStart(clip) < 0);
+  for (const group of early.filter(isGroup)) beginInFilm(project, group);
+  const others = early.filter((clip) => !isGroup(clip));
+  giveTimes(project, new Map(others.map((clip) => [clip.id, movedTo(clip, 0)])));
+}
+
+/** The groups that one side has made just as long as what they hold, with that. */
+export function fittingGroups(base: Project, side: Project): Map<string, string> {
+  const [before, members] = [byId(base.layers), membersOf(side)];
+  const fitting = new Map<string, string>();
+  for (const group of side.layers) {
+    if (!isGroup(group) || before.has(group.id) || group.groupTrimmed) continue;
+    if (fits(side, group)) fitting.set(group.id, members.get(group.id)!);
+  }
+  return fitting;
+}
+
+/** Where groups were cut, but for the parts that were `known` before. */
+export function seamsOf({ layers }: Project, known?: ReadonlyMap<string, string>): GroupEdges['seams'] {
+  const seams = new Map<string, (keyof Span)[]>();
+  const earlier = new Map<string, string>();
+  for (const { id, partOf } of layers.filter(isGroup).sort((a, b) => contentStart(a) - contentStart(b))) {
+    const whole = partOf?.clip ?? id;
+    const last = earlier.get(whole);
+    earlier.set(whole, id);
+    if (!last || known?.has(id)) continue;
+    seams.set(last, [...(seams.get(last) ?? []), 'end']);
+    seams.set(id, ['start']);
+  }
+  return seams;
+}
+
+interface Fitting {
+  /** The groups, and what they had cut away, as all copies had them once times were shared. */
+  before: readonly Layer[];
+  /** The groups that each side has made around clips, with what they held then. */
+  made: readonly ReadonlyMap<string, string>[];
+  edges: GroupEdges;
+}
+
+/**
+ * A group that ends with its clips in all copies has cut off nothing there, and ends with them when they have got longer. Returns the groups as
+ * they were.
+ */
+function growWithClips(
+  project: Project,
+  groups: readonly Layer[],
+  reaches: GroupEdges['reaches'],
+): ReadonlyMap<string, Layer> {
+  const members = clipsByGroup(project.layers);
+  const before = new Map(groups.map((group) => [group.id, { ...group }]));
+  for (const group of groups) {
+    const [first, last] = keptReaches(reaches, group.id);
+    const held = (!first || !last) && reaches[0]!.has(group.id) && spanOf(members.get(group.id) ?? []);
+    if (!held) continue;
+    const { start, end } = clipSpan(group, projectTime(project));
+    giveSpan(group, {
+      start: first ? start : Math.min(start, held.start),
+      end: last ? end : Math.max(end, held.end),
+    });
+  }
+  return before;
+}
+
+/** Makes a group longer or shorter. Its content begins when it did. */
+function giveSpan(group: Layer, { start, end }: Span): void {
+  if (group.timing && Math.abs(start - group.timing.start) > SAME_TIME)
+    group.groupOrigin ??= group.timing.start;
+  group.timing = timeRange(start, end);
+}
+
+export function growGroups(project: Project, { before, made, edges }: Fitting): void {
+  const { reaches, seams, outgrown } = edges;
+  keepInFilm(project, edges);
+  const spanNow = (group: Layer) => clipSpan(group, projectTime(project));
+  const groups = withProjectIndex(() =>
+    project.layers
+      .filter(isGroup)
+      .map((group) => ({ group, was: spanNow(group), depth: groupDepth(project, group) }))
+      .sort((a, b) => b.depth - a.depth),
+  );
+  const shorter = growWithClips(
+    project,
+    groups.map(({ group }) => group),
+    reaches,
+  );
+  const trimmed = new Set(groups.flatMap(({ group }) => (group.groupTrimmed ? group.id : [])));
+  /** A new group around clips that a trimmed one held shows no more of them. */
+  const isWithin = (clip: Layer) => isGroup(clip) && trimmed.has(clip.groupId!) && !reaches[0]!.has(clip.id);
+  const left = project.layers.filter((clip) => outgrown.has(clip.id) || isEndless(clip) || isWithin(clip));
+  const isLeft = byId(left);
+  const clips = byId(project.layers);
+  // What has only got longer with its clips hasn't moved.
+  const withGrowth = (clip: Layer) => {
+    const was = shorter.get(clip.id);
+    return was && sameTiming(was, clip) ? { ...clip, timing: clips.get(clip.id)!.timing } : clip;
+  };
+  const old = before.filter(({ id }) => !isLeft.has(id)).map(withGrowth);
+  fitGroups(project, [...old, ...left], projectTime(project), seams);
+  const [members, held] = [membersOf(project), clipsByGroup(project.layers)];
+  const alone = { ...project, tracks: [] };
+  for (const { group, was } of groups) {
+    const isMade = made.some((side) => side.has(group.id) && side.get(group.id) === members.get(group.id));
+    // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
+    const [first, last]: Reaches = isMade ? [0, 0] : keptReaches(reaches, group.id);
+    const now = spanNow(group);
+    // The group around it has cut off some of it.
+    if (now.start > was.start + SAME_TIME || now.end < was.end - SAME_TIME) continue;
+    const span = (first >= 0 || last >= 0) && spanOf(held.get(group.id) ?? [], Math.min(0, now.start));
+    if (!span) continue;
+    const { start, end } = reaching([first, last], now, span);
+    // One side has cut off all that the other one has left of it.
+    if (end < start + SAME_TIME) continue;
+    // What was cut off at the beginning may have got longer than there is room for.
+    giveSpan(group, { start: group.groupId ? start : Math.max(0, start), end });
+    const next = spanNow(group);
+    // A group that grows with its clips leaves its effects where they are.
+    const isShorter = next.start > was.start + SAME_TIME || next.end < was.end - SAME_TIME;
+    if (isShorter && group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
+  }
+}

@@ -1,0 +1,363 @@
+/**
+ * Another speed of a group is an edit of all that it holds. So who has given a group one gives it to that in all copies, by the function that
+ * edits use. Then what both sides have done in it lies in the same seconds.
+ */
+import { TIMES, timesOf } from '../../clips/clip-times.ts';
+import { clipEnd, clipStart } from '../../clips/clips.ts';
+import { contentRate, contentStart } from '../../clips/content.ts';
+import { timeRange } from '../../clips/time-span.ts';
+import { groupDescendants, groupWindow, isGroup } from '../../document/group-model.ts';
+import { conflictAt } from '../../document/project-merge.ts';
+import { cutToSpan } from '../../edits/groups/cut-away.ts';
+import { nameBefore } from '../../edits/part-names.ts';
+import { shiftClips } from '../../edits/ripple.ts';
+import type { Conflict, Layer, Project } from '../../records/project.ts';
+import { familyOf } from '../cuts/cuts-since.ts';
+import { levelsOf } from '../given-times.ts';
+import { isSameDelta } from '../joined-times.ts';
+import { SLACK } from '../places/film-places.ts';
+import { byId, type Sides } from '../sides.ts';
+import { cutFrom } from './new-groups.ts';
+import {
+  type Clips,
+  isOneOf,
+  originOf,
+  playApart,
+  playAround,
+  playTaken,
+  playUnmoved,
+  regrouped,
+} from './paced-clips.ts';
+
+/** A group to which the other side has given another speed than the person. */
+interface Disputed {
+  id: string;
+  rate: number;
+}
+
+/** `side` has changed a speed. */
+type Copies = readonly [base: Project, side: Project, other: Project];
+
+export function shareSpeeds([base, local, remote]: Sides): Disputed[] {
+  const before = byId(base.layers);
+  const isChanged = (clip: Layer) =>
+    isGroup(clip) && contentRate(clip) !== (before.get(clip.id)?.groupSpeed ?? 1);
+  if (![local, remote].some(({ layers }) => layers.some(isChanged))) return [];
+  const [mine, theirs] = [newGroups(base, local), newGroups(base, remote)];
+  const disputed: Disputed[] = [];
+  for (const { id } of levelsOf(base, base.layers.filter(isGroup)).flat()) {
+    const [was, own, other] = [base, local, remote].map((project) => rateOf(partsOf(project, before, id)));
+    if (!was || !own || !other) continue;
+    // What a new group has made faster gets so with that.
+    const [isMine, isTheirs] = [own, other].map(
+      (rate, index) => !isSameDelta(rate / newPaceAround([local, remote][index]!, before, id), was),
+    );
+    if (isMine) shareSpeed([base, local, remote], id, true);
+    else if (isTheirs) shareSpeed([base, remote, local], id, false);
+    if (isMine && isTheirs && !isSameDelta(own, other)) disputed.push({ id, rate: other });
+  }
+  for (const group of mine) shareNewSpeed([base, local, remote], group);
+  for (const group of theirs) shareNewSpeed([base, remote, local], group);
+  return disputed;
+}
+
+/** How fast the new groups play into which one side has put a group. */
+function newPaceAround({ layers }: Project, before: Clips, id: string): number {
+  const clips = byId(layers);
+  const around = clips.get(clips.get(id)?.groupId ?? '');
+  return around && !before.has(around.id) ? contentRate(around) : 1;
+}
+
+/** What has become of a group of the base, in the order of its content: itself, and what was cut off it since. */
+function partsOf({ layers }: Project, before: Clips, id: string): Layer[] {
+  const known = [...before.values()];
+  const isPart = (clip: Layer) =>
+    clip.id === id || (clip.partOf && !before.has(clip.id) && cutFrom(clip, known, before) === id);
+  const parts = layers.filter((clip) => isGroup(clip) && isPart(clip));
+  return parts.sort((a, b) => contentStart(a) - contentStart(b));
+}
+
+/** What one side has dissolved has no speed there, and the parts of a group may have got several. */
+function rateOf(parts: readonly Layer[]): number | undefined {
+  const [first, ...others] = parts.map(contentRate);
+  return others.every((rate) => isSameDelta(rate, first!)) ? first : undefined;
+}
+
+const isIn = ({ groupId }: Layer, groups: readonly Layer[]) => groups.some(({ id }) => id === groupId);
+const idsOf = (clips: readonly Layer[]) => new Set(clips.map(({ id }) => id));
+
+/** A group to which one side has given another speed. */
+interface Faster {
+  copies: Copies;
+  before: Clips;
+  /** The group as it was, and what it has become on both sides: itself, and what was cut off it since. */
+  old: Layer;
+  parts: readonly Layer[];
+  others: readonly Layer[];
+  /** Its speed in all copies. */
+  was: number;
+  rate: number;
+  theirRate: number;
+}
+
+/** The clips that have changed groups. */
+interface Regrouped {
+  /** What the side with the speed has put into the group, and what of that got faster with it. */
+  came: readonly Layer[];
+  joined: ReadonlySet<string>;
+  /** What it had taken out before. */
+  left: ReadonlySet<string>;
+  /** What the other side has put there, and what of that gets faster now. */
+  late: readonly Layer[];
+  taken: readonly Layer[];
+  /** What is new there, and lasts as long at any speed. */
+  added: readonly Layer[];
+}
+
+/** The person's work comes first: `isFirst` tells whether the speed is theirs. */
+function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
+  const [base, side, other] = copies;
+  const before = byId(base.layers);
+  const [old, parts, others] = [before.get(id)!, partsOf(side, before, id), partsOf(other, before, id)];
+  const rates = [old, parts[0]!, others[0]!].map(contentRate) as [number, number, number];
+  const [was, rate, theirRate] = rates;
+  const faster: Faster = { copies, before, old, parts, others, was, rate, theirRate };
+  const clips = regroupedClips(faster, isFirst);
+  const { came, joined, left, late, taken } = clips;
+  const { pivot, second, shift, after, theirAfter } = keptMoment(faster, clips, isFirst);
+
+  const apartAt = (moment: number) => ({ at: originOf(old) + moment / was, factor: rate / was });
+  playTaken([base, side], idsOf(taken), apartAt(second), clipStart(parts[0]!));
+  const isReleased = (clip: Layer) => !clip.groupId && before.get(clip.id)?.groupId === id;
+  const released = isFirst ? other.layers.filter(isReleased) : [];
+  const along = released.filter((clip) => hasGoneAlong(faster, clip));
+  // What has left the group since has got faster when that began as on this side.
+  playUnmoved([base, other], idsOf(released.filter((clip) => !along.includes(clip))), apartAt(pivot));
+
+  // What lies outside of a group with a speed of its own doesn't follow from that.
+  const apart = isSameDelta(theirRate, was) ? new Set<string>() : joined;
+  playUnmoved([base, other], apart, apartAt(pivot));
+
+  const following = new Set([...joined, ...idsOf(taken)]);
+  const stayed = late.filter((clip) => !taken.includes(clip));
+  const staying = new Set([...left, ...idsOf([...stayed, ...clips.added])]);
+  const play = (
+    project: Project,
+    groups: readonly Layer[],
+    start: number,
+    { more, added }: Record<'more' | 'added', readonly Layer[]> = { more: [], added: [] },
+  ) => {
+    const isFollowing = (clip: Layer) =>
+      isOneOf(clip, following, before) &&
+      !isIn(clip, groups) &&
+      !(project === other && isOneOf(clip, apart, before));
+    const isStaying = (clip: Layer) => isOneOf(clip, staying, before) && isIn(clip, groups);
+    const ins = [...more, ...project.layers.filter(isFollowing)];
+    regrouped(project, groups, { ins, outs: project.layers.filter(isStaying) }, () =>
+      playAround(project, groups, added, { rate, second, after: start }),
+    );
+  };
+  play(other, others, theirAfter, { more: along, added: clips.added });
+  play(base, [old], after);
+  const now = byId(side.layers);
+  for (const clip of parts.length === 1 ? released : []) {
+    // What the group had cut away of it stays behind.
+    const own = along.includes(clip) ? undefined : now.get(clip.id);
+    const isThere =
+      own && isSameDelta(clipStart(own), clipStart(clip)) && isSameDelta(clipEnd(own), clipEnd(clip));
+    if (isThere && own.groupId) cutToSpan(other, clip, groupWindow(side, own));
+  }
+  if (!shift) return;
+  const own = came.filter((clip) => !joined.has(clip.id));
+  regrouped(side, parts, { ins: [], outs: own }, () =>
+    shiftClips(
+      side,
+      parts.map((clip) => ({ clip, delta: shift })),
+    ),
+  );
+}
+
+function regroupedClips(faster: Faster, isFirst: boolean): Regrouped {
+  const { copies, before, old, parts, others, was, rate } = faster;
+  const [base, side, other] = copies;
+  const wasIn = (clip: Layer) => before.get(clip.id)?.groupId === old.id;
+  // What lay in a group inside of it got faster with that.
+  const held = new Set(groupDescendants(base, old.id).map(({ id }) => id));
+  const cameInto = (project: Project, groups: readonly Layer[]) =>
+    project.layers.filter((clip) => isIn(clip, groups) && before.has(clip.id) && !held.has(clip.id));
+  const hasFollowed = (clip: Layer) => isFaster(clip, before, rate / was, base.fps);
+  // What came into the group before that got faster, too.
+  const came = cameInto(side, parts);
+  const joined = idsOf(came.filter(hasFollowed));
+  const late = cameInto(other, others).filter((clip) => !joined.has(clip.id));
+  // A part of a clip that was left outside doesn't get faster, nor does the other one then.
+  const isWhole = (clip: Layer) =>
+    other.layers.every((part) => familyOf(part) !== familyOf(clip) || isIn(part, others));
+  const isCut = cutAwayBy(faster);
+  // A group keeps the start that the other side has given it: then all of that came before the speed.
+  const isTrimmed = others[0]!.groupTrimmed && contentStart(others[0]!) > contentStart(old) + SLACK;
+  const taken = isFirst && !isTrimmed ? [] : late.filter((clip) => isWhole(clip) && !isCut(clip));
+  const left = idsOf(side.layers.filter((clip) => wasIn(clip) && !clip.groupId && !hasFollowed(clip)));
+  // A new group, a part, or what a cut group holds in its second half is of clips that were there.
+  const isNew = (clip: Layer) =>
+    !isGroup(clip) && ![clip.id, familyOf(clip), nameBefore(clip.id)].some((id) => before.has(id));
+  const added = other.layers.filter((clip) => isIn(clip, others) && isNew(clip) && isCut(clip));
+  return { came, joined, left, late, taken, added };
+}
+
+/**
+ * Finds what the other side has put where the side with the speed has trimmed the group. That grows over it again: it came there after both.
+ */
+function cutAwayBy({ old, parts, others, was, rate, theirRate }: Faster): (clip: Layer) => boolean {
+  const [[begin, end], [first, last]] = [shownOf([old], was), shownOf(parts, rate)];
+  const origin = originOf(others[0]!);
+  const secondOf = (time: number) => (time - origin) * theirRate;
+  return (clip) =>
+    (first > begin + SLACK && secondOf(clipStart(clip)) < first - SLACK) ||
+    (last < end - SLACK && secondOf(clipEnd(clip)) > last + SLACK);
+}
+
+/** The seconds of its content that a group shows, with what was cut off it since. */
+function shownOf(parts: readonly Layer[], rate: number): readonly [first: number, last: number] {
+  const last = parts.at(-1)!;
+  return [contentStart(parts[0]!), contentStart(last) + (clipEnd(last) - clipStart(last)) * rate];
+}
+
+interface KeptMoment {
+  /** The second of its content that has gone on playing when it did on the side with the speed. */
+  pivot: number;
+  /** The second of its content that a group goes on playing when it did. */
+  second: number;
+  /** How long after its origin that plays then in the base, and on the other side. */
+  after: number;
+  theirAfter: number;
+  /** How much later the group of the side with the speed plays. */
+  shift: number;
+}
+
+function keptMoment(faster: Faster, clips: Regrouped, isFirst: boolean): KeptMoment {
+  const { copies, old, parts, others, was, rate, theirRate } = faster;
+  const [pivot, theirPivot] = [pivotOf(old, parts[0]!), pivotOf(old, others[0]!)];
+  const second = disputedSecond(faster, pivot, isFirst) ?? keptSecond(faster, clips, pivot);
+  const theirTime = theirPivot / theirRate + (second - theirPivot) / was;
+  // Where both have given it a speed, the other one came first.
+  const drift = second === pivot ? 0 : second / theirRate - theirTime;
+  const way = (second - pivot) * (1 / was - 1 / rate);
+  const shift = Math.round((way + drift) * copies[0].fps) / copies[0].fps;
+  return { pivot, second, shift, after: second / was + shift - way, theirAfter: theirTime + shift - way };
+}
+
+/** Where both have trimmed its start, or nothing would be left of both, the person's trim counts. */
+function disputedSecond(
+  { old, parts, others, rate, theirRate }: Faster,
+  pivot: number,
+  isFirst: boolean,
+): number | undefined {
+  const [begun, [own, ownEnd], [their, theirEnd]] = [
+    contentStart(old),
+    shownOf(parts, rate),
+    shownOf(others, theirRate),
+  ];
+  const isNothingLeft = Math.min(ownEnd, theirEnd) < Math.max(own, their) + SLACK;
+  if (isFirst) return isNothingLeft || own > begun + SLACK ? pivot : undefined;
+  return isNothingLeft ? their : undefined;
+}
+
+/** A group keeps its start, also that which the other side has given it. */
+function keptSecond(
+  { copies: [base, , other], old, others, was, theirRate }: Faster,
+  { joined, late, taken }: Regrouped,
+  pivot: number,
+): number {
+  const like = others[0]!;
+  const contentOf = (clip: Layer) => (clipStart(clip) - originOf(like)) * theirRate;
+  const [begun, now] = [old, like].map(contentStart) as [number, number];
+  const isForLate = late.some((clip) => !taken.includes(clip) && isSameDelta(contentOf(clip), now));
+  const joinedIn = ({ layers }: Project) => layers.filter(({ id }) => joined.has(id));
+  const start = Math.min(isForLate ? begun : now, ...joinedIn(other).map(contentOf));
+  const first = Math.min(begun, ...joinedIn(base).map((clip) => (clipStart(clip) - originOf(old)) * was));
+  return isSameDelta(start, first) ? pivot : start;
+}
+
+/** Whether a clip was moved with the group, and got as fast, before it was taken out. */
+function hasGoneAlong({ copies: [base], before, old, others, was, theirRate }: Faster, clip: Layer): boolean {
+  const from = clipStart(before.get(clip.id)!) - originOf(old);
+  const origin = originOf(others[0]!);
+  const start = origin + (from * was) / theirRate;
+  const isThere = Math.abs(clipStart(clip) - start) < 1 / base.fps;
+  const isLeft = isSameDelta(origin, originOf(old)) && isSameDelta(theirRate, was);
+  return isThere && !isLeft && isFaster(clip, before, theirRate / was, base.fps);
+}
+
+/** Whether a clip plays so much faster than before. */
+function isFaster(clip: Layer, before: Clips, factor: number, fps: number): boolean {
+  const old = before.get(clip.id)!;
+  if (old.video || isGroup(old)) return isSameDelta(contentRate(clip) / contentRate(old), factor);
+  const [length, now] = [old, clip].map((one) => clipEnd(one) - clipStart(one)) as [number, number];
+  return Math.abs(length / factor - now) < 1 / fps;
+}
+
+/** The second of its content that has gone on playing when it did: that with which the group began then, or does since. */
+function pivotOf(old: Layer, group: Layer): number {
+  const [was, rate] = [old, group].map(contentRate) as [number, number];
+  const moved = (pivot: number) => Math.abs(originOf(group) - originOf(old) - pivot / was + pivot / rate);
+  const [first, own] = [old, group].map(contentStart) as [number, number];
+  return moved(own) < Math.min(moved(first), 0.02) ? own : first;
+}
+
+interface NewGroup {
+  group: Layer;
+  /** How much faster it plays than what is around it. */
+  factor: number;
+}
+
+function newGroups({ layers }: Project, side: Project): NewGroup[] {
+  const [before, now] = [byId(layers), byId(side.layers)];
+  const isNew = (clip: Layer) => isGroup(clip) && !before.has(clip.id) && !before.has(familyOf(clip));
+  return levelsOf(side, side.layers.filter(isNew))
+    .flat()
+    .map((group) => ({ group, factor: contentRate(group) / (now.get(group.groupId!)?.groupSpeed ?? 1) }))
+    .filter(({ factor }) => !isSameDelta(factor, 1));
+}
+
+/** What a new group holds gets as fast before the others have that. */
+function shareNewSpeed([base, side, other]: Copies, { group, factor }: NewGroup): void {
+  const before = byId(base.layers);
+  const held = side.layers.filter((clip) => clip.groupId === group.id && before.has(clip.id));
+  const followed = held.filter((clip) => isFaster(clip, before, factor, base.fps));
+  if (!followed.length) return;
+  const ids = idsOf(held);
+  const startIn = ({ layers }: Project) =>
+    Math.min(...layers.flatMap((clip) => (ids.has(clip.id) ? clipStart(clip) : [])));
+  const [begun, now] = [base, other].map(startIn) as [number, number];
+  // Some may have moved in it since.
+  const [at] = followed
+    .map((clip) => clipStart(before.get(clip.id)!) - (clipStart(clip) - clipStart(group)) * factor)
+    .sort((a, b) => Math.abs(a - begun) - Math.abs(b - begun));
+  playApart(base, ids, before, { at: at!, factor });
+  // It begins where its clips do by now.
+  playApart(other, ids, before, { at: isSameDelta(at!, begun) ? now : at!, factor });
+}
+
+/** The other side's speed can be chosen. */
+export function disputeSpeeds(
+  { layers }: Project,
+  disputed: readonly Disputed[],
+  conflicts: Conflict[],
+): void {
+  for (const { id, rate } of disputed) {
+    const group = layers.find((clip) => clip.id === id);
+    if (!group) continue;
+    const [start, factor] = [clipStart(group), contentRate(group) / rate];
+    const timing = timeRange(start, start + (clipEnd(group) - start) * factor);
+    const other = {
+      ...group,
+      timing,
+      groupSpeed: rate,
+      groupOrigin: start - (start - originOf(group)) * factor,
+    };
+    conflicts.push(
+      conflictAt(['layers', id, TIMES], { base: undefined, local: timesOf(group), remote: timesOf(other) }),
+    );
+  }
+}

@@ -1,0 +1,372 @@
+/** Edits of what clips show in the films of `place-edits.ts`: cuts, stills, other speeds and trims. */
+import { MAX_SECONDS } from '../../base/limits.ts';
+import type { Cut } from '../cuts/cuts-since.ts';
+import { isSameDelta } from '../joined-times.ts';
+import {
+  contentEnd,
+  type Film,
+  gapBeforePart,
+  type Place,
+  partsBefore,
+  piecesOf,
+  SLACK,
+  shift,
+  shiftPlace,
+  soundsWith,
+  timeAt,
+} from './film-places.ts';
+import { type Edit, eachOf, type Films } from './place-edits.ts';
+
+/** A cut changes nothing of the film. All behind it goes on as another clip. */
+export function cut({ whole, part, from }: Cut): Edit {
+  const shows = (place: Place) =>
+    place.family === whole && !place.isHeld && place.from < from - SLACK && contentEnd(place) > from + SLACK;
+  return (films) => {
+    const cutOff = films[0].find(shows)?.part;
+    if (!cutOff) throw new Error('It shows that no more');
+    for (const film of eachOf(films)) {
+      const pieces = film.filter((place) => place.part === cutOff);
+      // A fast film ends on a whole frame, and seems to go on for some of that where both have cut it.
+      const isCut = pieces.some((place) => !place.isHeld && isSameDelta(place.from, from));
+      const piece = isCut ? undefined : pieces.find(shows);
+      if (piece) {
+        const time = timeAt(piece, from);
+        film.push({ ...piece, id: part, part, start: time, from });
+        piece.end = time;
+      }
+      for (const place of pieces) if (place.from > from - SLACK) place.part = part;
+    }
+  };
+}
+
+interface Seam {
+  track: string;
+  time: number;
+  /** Whether nobody has trimmed the clip there. */
+  isShown: boolean;
+  /** Whether the other side has moved the clip, with all that is put into it. */
+  hasMoved: boolean;
+}
+
+/** When a clip goes on as another one, or would if nobody had trimmed it, unless something else is there. */
+function seamIn([before]: Films, film: Film, { whole, from }: Cut): Seam | undefined {
+  const isEarly = (place: Place) => place.from < from + SLACK;
+  /** The last part that begins before the cut, or else the first one. */
+  let piece: Place | undefined;
+  for (const place of film) {
+    if (place.family !== whole || place.isHeld) continue;
+    const isNearer =
+      piece && (isEarly(place) ? !isEarly(piece) || place.from >= piece.from : place.from < piece.from);
+    if (!piece || isNearer) piece = place;
+  }
+  if (!piece) return undefined;
+  const { track, hasMoved } = piece;
+  const time = timeAt(piece, from);
+  const isShown = piece.from < from + SLACK && contentEnd(piece) > from - SLACK;
+  // A film that was trimmed, and still begins where it did, has no room before it.
+  const begun = before.find(({ id }) => id === whole);
+  if (piece.from > from + SLACK && begun && isSameDelta(piece.start, begun.start)) return undefined;
+  const isTaken = (place: Place) =>
+    place !== piece && place.track === track && place.start < time + SLACK && place.end > time + SLACK;
+  return isShown || (time > -SLACK && !film.some(isTaken)) ? { track, time, isShown, hasMoved } : undefined;
+}
+
+/**
+ * What follows has to lie on one track in both films: what the other side has put onto another one would stay behind, and is to do so only if that
+ * side has moved it for its own sake.
+ */
+function assertTogether([before, now]: Films, film: Film, isFollowing: (place: Place) => boolean): void {
+  if (film !== before || before === now) return;
+  const tracks = new Map(film.filter(isFollowing).map(({ id, track }) => [id, track]));
+  const isWanted = ({ hasMoved, isPushed }: Place) => hasMoved && isPushed === false;
+  if (now.some((place) => (tracks.get(place.id) ?? place.track) !== place.track && !isWanted(place)))
+    throw new Error('It lies on another track');
+}
+
+/** Holds a film at a cut. What follows on its track goes on later. */
+export function hold(one: Cut): Edit {
+  const { whole, part, from } = one;
+  const { id, duration } = one.still!;
+  return (films) => {
+    for (const film of eachOf(films)) {
+      // Both have held it there. The other side may have put its still into a group.
+      const same = film.find((place) => place.isHeld && place.part === part && isSameDelta(place.from, from));
+      if (same) same.part = id;
+      const seam = seamIn(films, film, one);
+      // Who has cut out its place has closed the gap.
+      if (!seam) continue;
+      const { track, time, isShown, hasMoved } = seam;
+      // So has who has deleted the part that it was in.
+      if (!isShown && !film.some(({ id }) => id === one.piece)) continue;
+      if (same) continue;
+      // What the other side has put into the place of what it has trimmed hasn't seen the still.
+      const known = new Set(isShown ? [] : films[0].map(({ part }) => part));
+      const isThere = ({ part }: Place) => isShown || known.has(part);
+      const isLater = (place: Place) => place.track === track && place.start > time - SLACK && isThere(place);
+      const isOther = (place: Place) => isLater(place) && place.family !== whole;
+      assertTogether(films, film, isOther);
+      // Later films take their sounds along.
+      const others = film.filter(isOther);
+      const along = soundsWith(others, film);
+      shift(film, duration, (place) => isLater(place) || along.has(place));
+      const times = { start: time, end: time + duration, from, rate: 1, delta: 0 };
+      const kind = { isHeld: true, loops: true, isSubtitle: false };
+      const still = { ...times, ...kind, isGrouped: false, hasMoved };
+      film.push({ id, part: id, family: whole, track, ...still });
+    }
+  };
+}
+
+/** How much earlier a sound plays than the same moment of its film, if that shows it behind the still. */
+function secondsEarly(sound: Place, film: Film, { family }: Place): number | undefined {
+  const { from, start, heard, rate } = sound;
+  const shown = film.find(
+    (place) =>
+      place.family === family &&
+      !place.isHeld &&
+      place.seen === heard &&
+      place.rate === rate &&
+      place.from < from + SLACK &&
+      contentEnd(place) > from + SLACK,
+  );
+  return shown && timeAt(shown, from) - start;
+}
+
+/** A sound pauses with the `still` of its film. Where the other side has moved one away from the other, it doesn't. */
+export function pause({ film: whole, part, from, pause: length, isChanged }: Cut, still: string): Edit {
+  const soundIn = (film: Film) =>
+    film.filter((place) => place.part === part).sort((a, b) => a.start - b.start)[0];
+  return (films) => {
+    const rate = soundIn(films[0])?.rate;
+    for (const film of eachOf(films)) {
+      const first = soundIn(film);
+      const held = film.find((place) => place.part === still);
+      // The other side has deleted the film with its sound.
+      if (!first && !held) continue;
+      // It has trimmed away what was held.
+      if (!held && film.some(({ id }) => id === whole)) continue;
+      if (!first || !held) throw new Error('One of them is gone');
+      const early = secondsEarly(first, film, held);
+      // It may begin later than the still, as far as it was trimmed.
+      const isInStep =
+        early === undefined ? isSameDelta(held.start, timeAt(first, from)) : isSameDelta(early, length);
+      if (!isInStep) {
+        const isOnlyMoved = film !== films[0] && first.rate === rate && !isChanged;
+        if (!isOnlyMoved) throw new Error('They play out of step');
+        continue;
+      }
+      const { family, start } = first;
+      shift(film, length, (place) => place.family === family && place.start > start - SLACK);
+    }
+  };
+}
+
+/** Draws the rest of a clip to its earlier part, or to whatever comes before it. Nothing else follows. */
+export function pack(id: string): Edit {
+  const lastBefore = (film: Film, place: Place) =>
+    partsBefore(film, place)
+      .filter(({ isHeld }) => !isHeld)
+      .sort((a, b) => b.from - a.from)[0];
+  return (films) => {
+    const rest = piecesOf(films[0], id)[0]!;
+    const last = lastBefore(films[0], rest);
+    const gap = gapBeforePart(films[0], rest) * (last ?? rest).rate;
+    const removed = last ? rest.from - contentEnd(last) : 0;
+    // What the other side has taken out besides stays open as that has left it.
+    const most = Math.max(gap, removed);
+    for (const film of eachOf(films)) {
+      const first = piecesOf(film, id)[0]!;
+      const earlier = partsBefore(film, first);
+      const isLater = (place: Place) =>
+        place.family === first.family && place.track === first.track && !earlier.includes(place);
+      // What was taken out played as fast as the part before it.
+      const { rate } = lastBefore(film, first) ?? first;
+      shift(film, -Math.min(most / rate, gapBeforePart(film, first)), isLater);
+    }
+  };
+}
+
+/**
+ * Lets a film play as fast as on one side. What follows on its track does so still. Where both have given it another speed, all lies as with
+ * the person's, who `isFirst`.
+ */
+export function play(like: Place, { frame, isFirst }: { frame: number; isFirst: boolean }): Edit {
+  const lengthOf = (piece: Place) => {
+    const to = contentEnd(piece);
+    // Other speeds end on whole frames.
+    const slack = frame * Math.max(piece.rate, like.rate);
+    const isAlike = isSameDelta(piece.from, like.from) && Math.abs(to - contentEnd(like)) < slack;
+    return isAlike ? like.end - like.start : (to - piece.from) / like.rate;
+  };
+  return (films) => {
+    const [before, now] = films.map((film) => piecesOf(film, like.id).filter((place) => !place.isHeld));
+    if (now!.some(({ loops }) => loops)) throw new Error('It lasts as long at any speed');
+    const { rate: old } = before![0]!;
+    // Where both have given it the same one, it plays so already.
+    const isDone = ({ rate }: Place) => !isSameDelta(rate, old) && isSameDelta(rate, like.rate);
+    const isDisputed = now!.some((place) => !isSameDelta(place.rate, old) && !isDone(place));
+    if (isDisputed && now!.length > 1) throw new Error('Both have given its parts another speed');
+    if (isDisputed) now![0]!.isDisputed = true;
+    for (const film of isDisputed && !isFirst ? [films[0]] : eachOf(films)) {
+      for (const piece of piecesOf(film, like.id).filter((place) => !place.isHeld && !isDone(place))) {
+        const { track, end } = piece;
+        const last = endOfRow(film, piece);
+        const isFollowing = (place: Place) =>
+          place !== piece &&
+          place.track === track &&
+          place.start > (place.family === piece.family ? end : last) - SLACK;
+        assertTogether(films, film, isFollowing);
+        piece.end = piece.start + lengthOf(piece);
+        piece.rate = like.rate;
+        shift(film, piece.end - end, isFollowing);
+      }
+    }
+  };
+}
+
+/** When the last of a clip's parts ends that play one right after the other. Where the other side has put something beside them, it doesn't follow. */
+function endOfRow(film: Film, piece: Place): number {
+  const next = film.find(
+    ({ family, track, start, end }) =>
+      family === piece.family && track === piece.track && end > start && isSameDelta(start, piece.end),
+  );
+  return next ? endOfRow(film, next) : piece.end;
+}
+
+/** How much later a clip begins and ends, in seconds at a speed. */
+export interface Trim {
+  start: number;
+  end: number;
+  rate: number;
+}
+
+/** The pieces of a clip without the stills between them, of which a clip may be one itself. */
+function playingOf(pieces: readonly Place[]): readonly Place[] {
+  const playing = pieces.filter(({ isHeld }) => !isHeld);
+  return playing.length ? playing : pieces;
+}
+
+/** Draws a clip to where it began before it got another speed, and with it all that lay behind it then. */
+function drawBack(film: Film, clip: Place, late: number, isNew: (id: string) => boolean): void {
+  shift(film, -late, ({ id, track, start }) => track === clip.track && start >= clip.start && !isNew(id));
+  // Times that both have changed are joined once all copies have the same clips.
+  clip.delta += late;
+}
+
+/** Lets a clip begin or end elsewhere, whatever the other side has cut it into or how fast it plays there. */
+export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): Edit {
+  return (films) => {
+    const known = eachOf(films).map((film) => piecesOf(film, id));
+    const edges = known.map((pieces) => {
+      const playing = playingOf(pieces);
+      return [Math.min(...playing.map(({ from }) => from)), Math.max(...playing.map(contentEnd))] as const;
+    });
+    const [before, now = before] = edges as [(typeof edges)[0], (typeof edges)[0]?];
+    const [from, to] = [before[0] + start * rate, before[1] + end * rate];
+    // Where both have trimmed it alike, it ends there already.
+    const isOther = (edge: 0 | 1, time: number) =>
+      [before[edge], time].every((known) => Math.abs(known - now[edge]) > SLACK);
+    if ((start && isOther(0, from)) || (end && isOther(1, to))) throw new Error('Both have trimmed it');
+    const isNew = (id: string) => !films[0].some((place) => place.id === id);
+    for (const [index, film] of eachOf(films).entries()) {
+      const pieces = known[index]!;
+      const playing = playingOf(pieces);
+      const left = playing.filter((piece) => piece.from < to - SLACK && contentEnd(piece) > from + SLACK);
+      if (!left.length) throw new Error('Nothing is left');
+      for (const piece of pieces) {
+        // A still at the cut with which it begins lies before it.
+        const isShown = piece.from < before[0] + SLACK || (piece.from > from && piece.from < to + SLACK);
+        const isLeft = playing.includes(piece) ? left.includes(piece) : isShown;
+        if (!isLeft) film.splice(film.indexOf(piece), 1);
+      }
+      const [first, last] = [
+        left.reduce((a, b) => (b.from < a.from ? b : a)),
+        left.reduce((a, b) => (contentEnd(b) > contentEnd(a) ? b : a)),
+      ];
+      // What the other side has put beside it keeps its place.
+      const assertFree = (early: number, late: number) => {
+        const isInTheWay = ({ id, track, start, end }: Place) =>
+          track === first.track && start < late - SLACK && end > early + SLACK && isNew(id);
+        if (film.some(isInTheWay)) throw new Error('Its place is taken');
+      };
+      if (start && timeAt(first, from) < -SLACK) throw new Error('It would begin before the film');
+      if (start) assertFree(timeAt(first, from), first.start);
+      if (end) {
+        const time = timeAt(last, to);
+        assertFree(last.end, time);
+        last.end = time;
+      }
+      if (!start) continue;
+      Object.assign(first, { start: timeAt(first, from), from });
+      // Another speed comes after the person's trim, unless the other side has cut the clip.
+      const late = (from - before[0]) * (1 / first.rate - 1 / rate);
+      if (isFirst && playing.length === 1 && !isSameDelta(late, 0)) drawBack(film, first, late, isNew);
+    }
+  };
+}
+
+/**
+ * Lets a clip begin where it does with other seconds of its content, or end elsewhere. Behind it, all on tracks for which `isAlong` goes along
+ * with that.
+ */
+export function trimAlong(
+  id: string,
+  change: Trim,
+  { isFirst, isAlong }: { isFirst: boolean; isAlong: (track: string) => boolean },
+): Edit {
+  const edgeOf = (film: Film, edge: 0 | -1) =>
+    playingOf(piecesOf(film, id))
+      .toSorted((a, b) => a.from - b.from)
+      .at(edge)!;
+  const trimEdge =
+    (edge: 0 | -1, only: Trim): Edit =>
+    (films) => {
+      /** When what follows it at first begins there. */
+      const behind = new Map<string, number>();
+      const known = eachOf(films).map((film) => {
+        const { start, end, track, rate } = edgeOf(film, edge);
+        // What lies over the whole clip is no later for its being cut, but a sound that has paused goes on with its film, if what came before is left.
+        const whole = edgeOf(film, -1);
+        const isLeft = only.start < end - start;
+        const sounds = isLeft ? soundsWith(piecesOf(film, id), film) : new Set<Place>();
+        const isPassed = film.some(
+          (place) => place.track === track && behind.has(place.part) && place.start < start - SLACK,
+        );
+        // The other side may have moved it over what follows, if all of that does so still. A slower one only lies over that.
+        const isCovered = (place: Place) =>
+          !isPassed &&
+          rate === only.rate &&
+          place.start > (behind.get(place.part) ?? Infinity) - SLACK &&
+          (!place.hasMoved || place.isPushed);
+        const isLater = (place: Place) =>
+          (place.start > (place.track === track || sounds.has(place) ? end : whole.end) - SLACK ||
+            isCovered(place)) &&
+          place.part !== id &&
+          (isAlong(place.track) || sounds.has(place));
+        const later = film.filter(isLater);
+        for (const place of later) behind.set(place.part, place.start);
+        film.splice(0, film.length, ...film.filter((place) => !later.includes(place)));
+        // For a moment it may be longer than there is time before it.
+        for (const piece of edge ? [] : piecesOf(film, id)) shiftPlace(piece, MAX_SECONDS);
+        return { film, start, end, later };
+      });
+      trim(id, only, false)(films);
+      for (const { film, start, end, later } of known) {
+        const piece = edgeOf(film, edge);
+        const drawn = start - piece.start;
+        for (const part of edge ? [] : piecesOf(film, id)) shiftPlace(part, drawn);
+        // Another speed comes after the person's trim, unless the other side has cut the clip.
+        if (isFirst && !edge && playingOf(piecesOf(film, id)).length === 1)
+          piece.delta += only.start * (only.rate / piece.rate - 1);
+        // The other side may have held it where it ends now.
+        const isBehind = (place: Place) => place.isHeld && isSameDelta(place.start, piece.end);
+        const last = piecesOf(film, id).find(isBehind) ?? piece;
+        for (const place of later) shiftPlace(place, edge ? last.end - end : drawn + MAX_SECONDS);
+        film.push(...later);
+      }
+    };
+  return (films) => {
+    if (change.start) trimEdge(0, { ...change, end: 0 })(films);
+    if (change.end) trimEdge(-1, { ...change, start: 0 })(films);
+  };
+}

@@ -1,0 +1,82 @@
+/** Who trims takes in a row has what follows go along. That is one edit, and not a move of each later clip. */
+
+import { isSameDelta } from '../joined-times.ts';
+import { byId } from '../sides.ts';
+import { trim, trimAlong } from './content-edits.ts';
+import { type Film, type Place, SLACK } from './film-places.ts';
+import type { Edit } from './place-edits.ts';
+import { MOST_EDITS } from './settled-moves.ts';
+import type { Change } from './told-places.ts';
+
+interface Trimmed {
+  old: Film;
+  added: readonly Place[];
+  changes: ReadonlyMap<string, Change>;
+  places: ReadonlyMap<string, Place>;
+  isFirst: boolean;
+}
+
+/**
+ * Trims that leave clips where they began, and with which what follows has gone along, if most of that lies there now. Where all of them
+ * have only got other ends, and lie elsewhere, they may have been moved after that.
+ */
+export function alongsOf(
+  trimmed: readonly [string, Change][],
+  { old, added, changes, places, isFirst }: Trimmed,
+): readonly Edit[] | undefined {
+  const before = byId(old);
+  // New clips may have moved all that on.
+  const lengthOf = ({ start, end }: Place) => end - start;
+  const ways = [0, ...added.slice(0, MOST_EDITS).map(lengthOf)];
+  const isPushed = (by: number) => ways.some((way) => isSameDelta(by, way));
+  /** Those that begin where they did, but for the ones before them. */
+  const inPlace: { was: Place; by: number }[] = [];
+  /** A film is trimmed with its sound: what lies on neither's track goes along with the film. */
+  const leaderOf = (place: Pick<Place, 'track'>, { was }: { was: Place }) => {
+    const alike = inPlace.filter((one) => isSameDelta(one.was.end, was.end));
+    const own = alike.find((one) => one.was.track === place.track);
+    return own ?? alike.find((one) => one.was.heard === undefined) ?? alike[0];
+  };
+  const isBehind = (place: Place, one: (typeof inPlace)[number]) =>
+    place.start > one.was.end - SLACK && leaderOf(place, one) === one;
+  const wayOf = (place: Place, onAll: boolean) =>
+    inPlace
+      .filter((one) => isBehind(place, one) && (onAll || one.was.track === place.track))
+      .reduce((delta, { by }) => delta + by, 0);
+  const known = trimmed.flatMap(([id]) => before.get(id) ?? []);
+  const lengthened = (was: Place) => ({ was, by: lengthOf(places.get(was.id)!) - lengthOf(was) });
+  for (const was of known.sort((a, b) => a.start - b.start)) {
+    const is = places.get(was.id)!;
+    const isInPlace = (way: number) => isPushed(is.start - was.start - way);
+    // What ends elsewhere may have gone along with those before it, and nothing with that.
+    const isDrawn = changes.get(was.id)!.start && [false, true].some((onAll) => isInPlace(wayOf(was, onAll)));
+    if (isDrawn || isInPlace(0)) inPlace.push(lengthened(was));
+    if (inPlace.length > MOST_EDITS) return undefined;
+  }
+  // What begins with another second lies elsewhere without that.
+  const haveMoved =
+    !inPlace.length && known.length <= MOST_EDITS && trimmed.every(([_, { start }]) => !start);
+  if (haveMoved) inPlace.push(...known.map(lengthened));
+  if (!inPlace.length) return undefined;
+  const behind = (onAll: boolean) =>
+    old.filter((place) => changes.has(place.id) && !isSameDelta(wayOf(place, onAll), 0));
+  const scoreOf = (onAll: boolean) => {
+    const told = behind(onAll);
+    const isTold = (place: Place) =>
+      isPushed(places.get(place.id)!.start - place.start - wayOf(place, onAll));
+    return 2 * told.filter(isTold).length - told.length;
+  };
+  const [own, all] = [false, true].map(scoreOf) as [number, number];
+  const hasFilm = inPlace.some(({ was }) => was.heard === undefined);
+  return trimmed.map(([id, change]) => {
+    const one = inPlace.find(({ was }) => was.id === id);
+    if (!one) return trim(id, change, isFirst);
+    const isOwn = (track: string) => track === one.was.track;
+    const isAlong = (track: string) => isOwn(track) || leaderOf({ track }, one) === one;
+    // Who has drawn a clip back to where it began draws all that follows, too, but for a sound without its film.
+    const isDrawn = change.start && !change.end && !behind(true).length && hasFilm;
+    const areAlong = isDrawn || (haveMoved ? behind(true).length : Math.max(own, all)) > 0;
+    const follows = areAlong ? (all >= own ? isAlong : isOwn) : () => false;
+    return trimAlong(id, change, { isFirst, isAlong: follows });
+  });
+}

@@ -1,0 +1,486 @@
+/** How one side may have got its film, tried in the one that both have begun with. */
+import { clipEnd, clipStart } from '../../clips/clips.ts';
+import { projectEqual } from '../../document/project-merge.ts';
+import type { Project } from '../../records/project.ts';
+import { type Cut, wholeOf } from '../cuts/cuts-since.ts';
+import { isSameDelta } from '../joined-times.ts';
+import { contentEdges } from '../rows/followed-ends.ts';
+import { isSoundOf, unplaced } from '../shared-deletions.ts';
+import { byId, clipsById } from '../sides.ts';
+import { cut, hold, pause, play, trim } from './content-edits.ts';
+import { type History, historiesOf } from './film-histories.ts';
+import { contentEnd, copyOf, type Film, type Place, SLACK } from './film-places.ts';
+import { alongsOf } from './followed-trims.ts';
+import { areAlike, carry, type Edit, join, move, redo, take } from './place-edits.ts';
+import { makeRoom, put, putBeside, type Room } from './room-edits.ts';
+import { MOST_EDITS, settle } from './settled-moves.ts';
+import { type Change, type ToldPlaces, toldPlaces } from './told-places.ts';
+
+export interface Plan {
+  edits: readonly Edit[];
+  /** The new clips that have moved nothing, though they might have. */
+  plain: readonly Place[];
+  /** How many sounds have come with films that have made room. */
+  sounds: number;
+  /** Whether it moves nothing at all: clips have only come, or were put into groups. */
+  isIdle: boolean;
+  /** How many others have made room for themselves. */
+  rooms: number;
+  /** The clips that were cut or play faster since, with all their parts. */
+  families: ReadonlySet<string>;
+  /** The clips that were moved for their own sake, or drawn to the ones before them. */
+  moved: ReadonlySet<string>;
+  /** Those of them that nothing else has moved with. */
+  movedAlone: ReadonlySet<string>;
+  /** Those that begin when they did, with another second of their content. */
+  slipped: ReadonlySet<string>;
+  /** Whether the other side has met this one's save: then all is done there already. */
+  isMet: boolean;
+  /** Whether clips were trimmed before all else, if any were. */
+  trimsFirst: boolean | undefined;
+  /** Whether clips got their speeds before they were trimmed. */
+  areSpeedsFirst: boolean;
+  /** The clips that were taken out of groups before all else. */
+  released: ReadonlySet<string>;
+  /** How much of it is a guess. */
+  doubts: number;
+  /** The more edits it has, and moves that nothing explains, the less likely it is. */
+  cost: number;
+}
+
+/**
+ * The ways in which one side may have got its film, if that can be told: those with the fewest edits. `begun` is the film of the base.
+ * `isFirst` has them come before the `other` side's.
+ */
+export function plansOf(
+  base: Project,
+  side: Project,
+  { begun, other, isFirst }: { begun: Film; other: Project; isFirst: boolean },
+): Plan[] {
+  const told = toldPlaces(base, side, begun);
+  if (!told) return [];
+  const { added, gone } = told;
+  const kept = isFirst ? new Set<string>() : workedOn(gone, base, [side, other]);
+  const [own, theirs] = clipsById([side, other]);
+  const leaving = leaversOf(told, base, other).map((leaver) => join(leaver, true));
+  const subtitles = new Set(added.flatMap(({ id }) => (own.get(id)!.text?.role === 'subtitle' ? id : [])));
+  const trimmed = told.old.flatMap((place) => {
+    const [change, clip] = [told.changes.get(place.id), theirs.get(place.id)];
+    if (!change?.start && !change?.end) return [];
+    const [from, to] = clip ? contentEdges(clip) : [];
+    const isAlone =
+      clip !== undefined &&
+      (!change.start || isSameDelta(from!, place.from)) &&
+      (!change.end || isSameDelta(to!, contentEnd(place)));
+    return [{ place, isAlone }];
+  });
+  const steps: Work = {
+    ...stepsOf(told, { frame: 1 / base.fps, isFirst }),
+    leaving,
+    isFirst,
+    left: new Set(gone.flatMap(({ id }) => (theirs.has(id) ? id : []))),
+    kept,
+    subtitles,
+    trimmed,
+  };
+  const hasMoved = steps.moved.size > 0;
+  const hasTrims = steps.trims.length + steps.joins.length > 0;
+  if (!added.length && !hasMoved && !hasTrims && !steps.others.length) return [];
+  // A film makes room for its sound.
+  const isWithFilm = ({ heard, start, end }: Place) =>
+    heard !== undefined &&
+    added.some(
+      (one) => one.heard === undefined && isSameDelta(one.start, start) && isSameDelta(one.end, end),
+    );
+  const mayBeRooms = hasMoved ? added.filter((one) => !subtitles.has(one.id) && !isWithFilm(one)) : [];
+  const { usual, otherwise, onAll } = historiesOf(told, mayBeRooms, {
+    ...{ hasMoved, hasTrims, hasAlongs: steps.alongs !== undefined },
+    ...{ hasSpeeds: steps.others.length > 0, hasLeavers: leaving.length > 0 },
+  });
+  const plansIn = (histories: readonly History[]) =>
+    histories.flatMap((history) => planFor(told, steps, history) ?? []);
+  const likely = plansIn(usual);
+  // A single edit has no other order.
+  const others = likely.some(({ cost }) => cost === 1) ? [] : plansIn(otherwise);
+  // As likely, each clip was put where it is by itself. Then nobody needs to know more.
+  const apart = added.length + 2 * steps.moved.size;
+  const plans = [...likely, ...others.filter(({ cost }) => cost < apart), ...plansIn(onAll)];
+  const least = Math.min(...plans.map(({ cost }) => cost));
+  const isMet = added.some(({ id }) => theirs.has(id));
+  const shortest = plans.filter(({ cost }) => cost === least);
+  const likeliest = wasFasterBefore(told) ? shortest.filter((plan) => plan.areSpeedsFirst) : shortest;
+  return (likeliest.length ? likeliest : shortest).map((plan) => ({
+    ...plan,
+    isMet,
+    plain: plan.plain.filter(({ id }) => !subtitles.has(id)),
+  }));
+}
+
+/** Whether clips were trimmed or cut at a new speed: they begin where they do at that, and all parts have it. */
+function wasFasterBefore({ changes, cuts }: ToldPlaces): boolean {
+  const isTrimmed = ({ isFaster, start, delta }: Change) => isFaster && start !== 0 && isSameDelta(delta, 0);
+  const isCut = ({ whole, part }: Cut) => {
+    const [first, next] = [whole, part].map((id) => changes.get(id));
+    return first?.isFaster && next?.isFaster && isSameDelta(first.rate, next.rate);
+  };
+  return [...changes.values()].some(isTrimmed) || cuts.some(isCut);
+}
+
+/**
+ * The clips that one side has taken out of groups that it had moved, with those: they went along. Where the other side has taken them out, too,
+ * they don't.
+ */
+function leaversOf({ released, changes }: ToldPlaces, base: Project, other: Project): [string, string][] {
+  const [before, theirs] = clipsById([base, other]);
+  const deltaOf = (id: string) => changes.get(id)?.delta ?? 0;
+  return [...released].flatMap((id): [string, string][] => {
+    const group = before.get(id)!.groupId!;
+    const hasGoneAlong = !isSameDelta(deltaOf(id), 0) && isSameDelta(deltaOf(id), deltaOf(group));
+    return hasGoneAlong && theirs.get(id)?.groupId === group ? [[id, group]] : [];
+  });
+}
+
+/** The edits that the documents tell. */
+interface Steps {
+  trims: readonly Edit[];
+  /** The same where all else goes along with the ends of trimmed clips, if that has moved anything. */
+  alongs: readonly Edit[] | undefined;
+  /** What was put into groups. */
+  joins: readonly Edit[];
+  /** Other speeds, and stills. */
+  others: readonly Edit[];
+  /** Other tracks. Those to which clips were drawn that take over were theirs before other speeds and stills pushed anything on. */
+  carried: readonly Edit[];
+  drawn: readonly Edit[];
+  /** The clips that lie elsewhere. */
+  moved: ReadonlySet<string>;
+}
+
+/** What else decides how they can be done. */
+interface Work extends Steps {
+  /** What takes clips out of groups that were moved with them. */
+  leaving: readonly Edit[];
+  /** Whether this side's work comes before the other one's. */
+  isFirst: boolean;
+  /** The deleted clips that the other side has left, and those on which it has worked. */
+  left: ReadonlySet<string>;
+  kept: ReadonlySet<string>;
+  /** The new ones that lie on the film, and make no room. */
+  subtitles: ReadonlySet<string>;
+  /** The clips that have got longer or shorter on this side, and whether that was only done there. */
+  trimmed: readonly { place: Place; isAlone: boolean }[];
+}
+
+function stepsOf(
+  { old, now, cuts, changes, added, homes }: ToldPlaces,
+  first: { frame: number; isFirst: boolean },
+): Steps {
+  const places = byId(now);
+  const all = [...changes];
+  const faster = all.filter(([_, { isFaster }]) => isFaster);
+  const isCarried = ({ id, track }: Place) => !homes.has(id) && (places.get(id)?.track ?? track) !== track;
+  const carried = old.filter(isCarried);
+  const isDrawn = ({ id, after }: Place) =>
+    places.get(id)!.after !== after && changes.get(id)!.delta < -SLACK;
+  const carryHome = ({ id }: Place) => carry(id, places.get(id)!.track);
+  const moved = new Set<string>();
+  for (const [id, { delta }] of all) if (!isSameDelta(delta, 0)) moved.add(id);
+  const trimmed = all.filter(([_, { start, end, isFilled }]) => (start || end) && !isFilled);
+  return {
+    moved,
+    carried: carried.filter((place) => !isDrawn(place)).map(carryHome),
+    drawn: carried.filter(isDrawn).map(carryHome),
+    trims: trimmed.map(([id, change]) => trim(id, change, first.isFirst)),
+    alongs: alongsOf(trimmed, { old, added, changes, places, isFirst: first.isFirst }),
+    joins: [...homes].map((home) => join(home, changes.get(home[1])?.isFilled !== true)),
+    others: [
+      ...faster.map(([id]) => play(places.get(id)!, first)),
+      ...cuts.flatMap((one) => (one.still ? holdWithSounds(one, cuts) : [])),
+    ],
+  };
+}
+
+/** A still of one side, with the sounds that pause with it. */
+function holdWithSounds(one: Cut, cuts: readonly Cut[]): Edit[] {
+  const isPaused = ({ film, pause, from }: Cut) =>
+    film === one.whole && pause && Math.abs(from - one.from) < SLACK;
+  return [hold(one), ...cuts.filter(isPaused).map((sound) => pause(sound, one.still!.id))];
+}
+
+/** One history of the film, if it leads to what the side has. */
+function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'isMet'> | undefined {
+  const { old, now, cuts, changes, added, released, remade, homes, reshaped, hasNewGroups } = told;
+  const { trims, joins, isFirst, kept, trimmed } = work;
+  const { rooms, trimsFirst, areMovesFirst, areRoomsFirst } = history;
+  const plain = added.filter((one) => rooms.every(({ place }) => place !== one));
+  const untrimmed = untrimmedFilm(told, trimsFirst);
+  const makes = areRoomsFirst
+    ? rooms.map((room) => makeRoom(room, isFirst))
+    : undoRooms(untrimmed, rooms, isFirst);
+  const early = earlySubtitles(plain, untrimmed, work.subtitles);
+  const earlier = earlierEdits(told, work, { ...history, makes, untrimmed });
+  const film = copyOf(old);
+  if (!redo([film, film], earlier)) return undefined;
+  const [places, before] = [byId(now), byId(old)];
+  const parts = new Set(cuts.map(({ part }) => part));
+  /** Whether nothing else has moved as far as a clip. */
+  const isAlone = (id: string) =>
+    !old.some(
+      ({ id: other, family, start }) =>
+        family !== before.get(id)?.family &&
+        !isSameDelta(start, before.get(id)?.start ?? start) &&
+        isSameDelta(changes.get(other)?.delta ?? 0, changes.get(id)?.delta ?? 0),
+    );
+  // Where many have moved without a reason, something has become of what moved them, and where all have, nothing made room.
+  const most = rooms.length && Math.max(1, Math.min(changes.size / 2, work.moved.size - 1));
+  const settled = settle(film, untrimmed, {
+    old,
+    ...{ moved: work.moved, parts, isFirst },
+    mayMove: areMovesFirst || (!added.length && !hasNewGroups),
+    isAlone,
+    mostStrays: Math.min(most, MOST_EDITS),
+  });
+  if (!settled) return undefined;
+  // What lies earlier than before was not pushed there.
+  const isLater = (id: string) => changes.get(id)!.delta > 0;
+  if (rooms.length && settled.strays.length === work.moved.size && !settled.strays.some(isLater))
+    return undefined;
+  const last = areRoomsFirst ? [] : [...early.map(put), ...makes];
+  if (!redo([film, film], last)) return undefined;
+  const pushed = byId(film);
+  const strays = settled.strays.map((id) => {
+    const trimmed = trimsFirst ? 0 : changes.get(id)!.start;
+    return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start, { isAlone: isAlone(id) });
+  });
+  const late = plain.filter(({ id }) => early.every((place) => place.id !== id));
+  /** What has made room for a clip, too. */
+  const besideOf = (place: Place) =>
+    rooms.find(({ place: one }) => isSameDelta(one.start, place.start) && isSameDelta(one.end, place.end))
+      ?.place;
+  const putNew = (place: Place) => {
+    const beside = besideOf(place);
+    return beside ? putBeside(place, beside.id) : put(place);
+  };
+  const later = [
+    ...strays,
+    ...(trimsFirst ? [] : [...trims, ...joins]),
+    ...late.map(putNew),
+    ...remade.map(put),
+  ];
+  if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
+  const edits = [...earlier, ...settled.edits, ...last, ...later];
+  const faster = now.filter(({ id }) => changes.get(id)?.isFaster);
+  const slipped = [...changes].flatMap(([id, { start, delta }]) =>
+    start && isSameDelta(delta, -start) ? id : [],
+  );
+  const moved = new Set([...settled.moved, ...settled.strays]);
+  // What follows a clip that has got longer or shorter goes along with its end. So does the clip itself where it begins as before.
+  const isAlong = ({ id, start }: Place) => {
+    const delta = changes.get(id)?.delta ?? 0;
+    const isBegun = isSameDelta(places.get(id)!.start, start);
+    const before = trimmed.filter(
+      ({ place: one }) =>
+        (one.id === id ? isBegun : one.end < start + SLACK) &&
+        isSameDelta(places.get(one.id)!.end - one.end, delta),
+    );
+    return before.length > 0 && before.every(({ isAlone }) => isAlone);
+  };
+  for (const place of old) if (moved.has(place.id) && isAlong(place)) moved.delete(place.id);
+  const isPushed = ([id, { delta }]: [string, Change], by: number) =>
+    !moved.has(id) && isSameDelta(delta, by);
+  // A group that has got longer or shorter has moved for its own sake unless something else was pushed as far.
+  for (const [id, by] of reshaped)
+    if (by && ![...changes].some((change) => isPushed(change, by))) moved.add(id);
+  const odd = rooms.filter(
+    ({ place, start, length }) =>
+      !isSameDelta(length, place.end - place.start) || !isSameDelta(start, place.start),
+  );
+  const doubts = odd.length + kept.size + reshaped.size + settled.drawn;
+  return {
+    ...{ edits, rooms: rooms.length, released, doubts },
+    plain: plain.filter((place) => !besideOf(place)),
+    sounds: plain.filter(besideOf).length,
+    families: new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]),
+    isIdle: edits.length === plain.length + homes.size,
+    trimsFirst: trims.length || joins.length ? trimsFirst : undefined,
+    areSpeedsFirst: history.areSpeedsFirst === true || !trimsFirst,
+    moved,
+    movedAlone: new Set([...moved].filter(isAlone)),
+    slipped: new Set(slipped),
+    cost: edits.length + settled.unexplained + strays.length + doubts,
+  };
+}
+
+/** The film of the side as it was before clips were trimmed, and put into groups, unless that came first. */
+function untrimmedFilm({ now, changes, homes }: ToldPlaces, trimsFirst: boolean): Film {
+  const film = copyOf(now);
+  for (const place of film) {
+    const change = trimsFirst ? undefined : changes.get(place.id);
+    place.start -= change?.start ?? 0;
+    place.end -= change?.end ?? 0;
+    const home = trimsFirst ? homes.get(place.id) : undefined;
+    if (home !== place.id) place.home = home;
+  }
+  return film;
+}
+
+/** Where some subtitles have moved on for another clip, all were there before that. `unpushed` is the film without such clips. */
+function earlySubtitles(plain: readonly Place[], unpushed: Film, subtitles: ReadonlySet<string>): Place[] {
+  const laid = plain.filter(({ id }) => subtitles.has(id));
+  const places = laid.length ? byId(unpushed) : new Map<string, Place>();
+  const isPushed = ({ id, start }: Place) => !isSameDelta(places.get(id)!.start, start);
+  return laid.some(isPushed) ? laid.map(({ id }) => places.get(id)!) : [];
+}
+
+/** What was done before clips were moved. `makes` lets new ones make room, and `untrimmed` is the film before that. */
+function earlierEdits(
+  { old, cuts, parted, gone }: ToldPlaces,
+  { leaving, trims: alone, alongs = alone, joins, others, carried, drawn, kept, left, isFirst }: Work,
+  {
+    closes,
+    areAlong,
+    trimsFirst,
+    areSpeedsFirst,
+    areRoomsFirst,
+    areTakesLast,
+    makes,
+    untrimmed,
+  }: History & { makes: readonly Edit[]; untrimmed: Film },
+): Edit[] {
+  const trims = areAlong ? alongs : alone;
+  const places = byId(untrimmed);
+  // Of a film and its sound one draws what follows on all tracks.
+  const isDrawn = ({ id, start, end }: Place, earlier: Film) =>
+    closes === 'all' &&
+    left.has(id) &&
+    earlier.some((one) => left.has(one.id) && isSameDelta(one.start, start) && isSameDelta(one.end, end));
+  const takesWith = (open?: ReadonlyMap<string, number>): Edit[] =>
+    gone.map((place, index) =>
+      take(place.id, {
+        open: open && !isDrawn(place, gone.slice(0, index)) ? (open.get(place.id) ?? 0) : undefined,
+        onAll: closes === 'all',
+        isKept: kept.has(place.id),
+        isFirst,
+      }),
+    );
+  const editsWith = (open?: ReadonlyMap<string, number>): Edit[] => [
+    ...cuts.map(cut),
+    ...leaving,
+    ...(areRoomsFirst ? makes : []),
+    ...(trimsFirst && !areSpeedsFirst ? trims : []),
+    ...(areTakesLast ? [] : takesWith(open)),
+    ...drawn,
+    ...others,
+    ...(areTakesLast ? takesWith(open) : []),
+    ...(areSpeedsFirst ? trims : []),
+    ...carried,
+    // In a group nothing would have followed what has got faster.
+    ...(trimsFirst ? joins : []),
+  ];
+  const unclosed = editsWith();
+  const film = copyOf(old);
+  if (closes === 'nothing' || !redo([film, film], unclosed)) return unclosed;
+  // What isn't where it would be then was drawn there.
+  const there = byId(film);
+  const deltaOf = ({ id }: Place) => {
+    const [was, is] = [there.get(id), places.get(id)];
+    return was && is && is.start - was.start;
+  };
+  return editsWith(openBehind(gone, parted, left, deltaOf));
+}
+
+/**
+ * How much of their time is left open behind deleted clips. Of those that followed each other, some may have been deleted with their gaps: rather
+ * those that the other side hasn't `left` either. What was cut off one before that has drawn nothing.
+ */
+function openBehind(
+  gone: Film,
+  old: Film,
+  left: ReadonlySet<string>,
+  deltaOf: (place: Place) => number | undefined,
+): Map<string, number> {
+  const open = new Map<string, number>();
+  const deleted = new Set(gone.map(({ id }) => id));
+  for (const track of new Set(gone.map((place) => place.track))) {
+    const places = old.filter((place) => place.track === track).sort((a, b) => a.start - b.start);
+    let [row, shifted]: [Place[], number] = [[], 0];
+    for (const place of places) {
+      const delta = deleted.has(place.id) ? undefined : deltaOf(place);
+      if (deleted.has(place.id)) row.push(place);
+      if (delta === undefined) continue;
+      row.sort((a, b) => Number(left.has(a.id)) - Number(left.has(b.id)));
+      for (const [id, length] of openIn(row, shifted - delta)) open.set(id, length);
+      [row, shifted] = [[], delta];
+    }
+  }
+  return open;
+}
+
+/** The same of clips in a row, whose gaps were closed by some seconds. */
+function openIn(row: readonly Place[], closed: number): [string, number][] {
+  const lengthOf = ({ start, end }: Place) => end - start;
+  const all = row.reduce((sum, place) => sum + lengthOf(place), 0);
+  const drawn = isSameDelta(all, closed) ? new Set(row) : drawnIn(row.slice(0, MOST_DELETED), closed);
+  if (drawn) return row.flatMap((place) => (drawn.has(place) ? [] : [[place.id, Infinity]]));
+  let left = closed;
+  return row.map((place): [string, number] => {
+    const length = Math.min(lengthOf(place), Math.max(0, left));
+    left -= length;
+    return [place.id, lengthOf(place) - length];
+  });
+}
+
+/** Of more nobody looks for those that were deleted with their gaps: each doubles the ways. */
+const MOST_DELETED = 10;
+
+/** Those of the clips in a row that are as long together as some seconds. */
+function drawnIn([first, ...others]: readonly Place[], seconds: number): Set<Place> | undefined {
+  if (isSameDelta(seconds, 0)) return new Set();
+  if (!first || seconds < 0) return undefined;
+  const drawn = drawnIn(others, seconds - (first.end - first.start));
+  return drawn ? drawn.add(first) : drawnIn(others, seconds);
+}
+
+/** Who has worked on a deleted clip keeps it, unless the side that has deleted it has left a part with all of that. */
+function workedOn(
+  gone: Film,
+  base: Project,
+  [side, other]: readonly [Project, Project],
+): ReadonlySet<string> {
+  const [before, now] = clipsById([base, other]);
+  const [left, cut] = [side, other].map(({ layers }) => new Set(layers.map(wholeOf))) as [
+    Set<unknown>,
+    Set<unknown>,
+  ];
+  const isWorkedOn = ({ id }: Place) => {
+    const [was, is] = [before.get(id), now.get(id)];
+    if (!was) return false;
+    if (!is) return cut.has(id);
+    const [length, next] = [was, is].map((clip) => clipEnd(clip) - clipStart(clip));
+    return !isSameDelta(length!, next!) || (!left.has(id) && !projectEqual(unplaced(was), unplaced(is)));
+  };
+  const worked = gone.filter(isWorkedOn).map(({ id }) => before.get(id)!);
+  // A film is kept with its sound.
+  const isKept = ({ id }: Place) => {
+    const clip = before.get(id);
+    return clip && worked.some((one) => one === clip || isSoundOf(clip, one) || isSoundOf(one, clip));
+  };
+  return new Set(gone.filter(isKept).map(({ id }) => id));
+}
+
+/** Takes clips that have made room out of a film. Returns the edits that bring them back. */
+function undoRooms(film: Film, rooms: readonly Room[], isFirst: boolean): Edit[] {
+  const edits = rooms.map(({ place: now, start: old, length }) => {
+    const at = film.findIndex(({ id }) => id === now.id);
+    const [place] = film.splice(at, 1) as [Place];
+    const start = place.start + old - now.start;
+    for (const other of film) {
+      if (other.start < start + length - SLACK) continue;
+      other.start -= length;
+      other.end -= length;
+    }
+    return makeRoom({ place, start, length }, isFirst);
+  });
+  // What was put in last lies first.
+  return edits.reverse();
+}

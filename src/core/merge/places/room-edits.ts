@@ -1,0 +1,177 @@
+/** Edits that put new clips into the films of `place-edits.ts`, where others may make room for them. */
+
+import { isSameDelta } from '../joined-times.ts';
+import { byId } from '../sides.ts';
+import { contentEnd, outside, type Place, SLACK, shiftPlace, soundsWith, timeAt } from './film-places.ts';
+import { type Edit, eachOf, type Films } from './place-edits.ts';
+
+/** Puts a clip into the film, unless both sides have taken it out of its group. */
+export const put =
+  (place: Place): Edit =>
+  (films) => {
+    for (const film of eachOf(films)) {
+      if (film.some(({ id }) => id === place.id)) continue;
+      const late = film === films[0] ? 0 : laterBehind(place, films);
+      film.push({ ...place, start: place.start + late, end: place.end + late, isNew: true });
+    }
+  };
+
+/** Puts a clip where another one begins by now, as the sound of a film that has made room for both. */
+export const putBeside =
+  (place: Place, id: string): Edit =>
+  (films) => {
+    for (const film of eachOf(films)) {
+      const beside = film.find((one) => one.id === id);
+      if (!beside) throw new Error('It is gone');
+      const late = beside.start - place.start;
+      film.push({ ...place, start: place.start + late, end: place.end + late, isNew: true });
+    }
+  };
+
+/** How much later the clip ends behind which a new one was put, if that would lie over it now. */
+function laterBehind({ track, start, end }: Place, [before, now]: Films): number {
+  const last = before.find((place) => !place.home && place.track === track && isSameDelta(place.end, start));
+  const pieces = last ? now.filter((place) => place.part === last.part && place.track === track) : [];
+  const late = Math.max(...pieces.map((place) => place.end)) - start;
+  const isFree = (by: number) =>
+    now.every(
+      (place) =>
+        place.home ||
+        place.track !== track ||
+        place.start > end + by - SLACK ||
+        place.end < start + by + SLACK,
+    );
+  return late > SLACK && !isFree(0) && isFree(late) ? late : 0;
+}
+
+/** A new clip with where it has moved the film, and how far, in seconds: it may have been trimmed since. */
+export interface Room {
+  place: Place;
+  start: number;
+  length: number;
+}
+
+/**
+ * Puts a new clip before others, which move on with all that follows: for the person, who `isFirst`, what did so before it was trimmed or
+ * held.
+ */
+export function makeRoom({ place: room, start: old, length }: Room, isFirst: boolean): Edit {
+  return (films) => {
+    const isNext = ({ start }: Place) => Math.abs(start - old) < SLACK;
+    if (films[0].every(({ start }) => start < old - SLACK)) throw new Error('Nothing follows');
+    const there = outside(films[0]).filter(isNext);
+    const known = there.filter(({ isNew }) => !isNew);
+    const next = byId(known.length ? known : there);
+    const heard = soundsWith(there, films[0]);
+    // The sound of another film may only happen to begin there.
+    const isOwn = ({ id }: Place) => {
+      const place = next.get(id)!;
+      return place.heard === undefined || heard.has(place) || place.track === room.track;
+    };
+    const begun = byId(films[0]);
+    // What was put before a new clip lies before all that follows that.
+    const followers = new Set([...next.keys()].flatMap((id) => [id, ...(begun.get(id)?.before ?? [])]));
+    const groups = new Set(films.flat().map(({ home }) => home));
+    /** When a group begins, but for earlier clips that were put into it since. */
+    const beginOf = (place: Place) =>
+      groups.has(place.id)
+        ? Math.max(place.start, timeAt(place, begun.get(place.id)?.from ?? place.from))
+        : place.start;
+    const starts = films.map((film) => {
+      // What begins the film still does.
+      if (old < SLACK) return 0;
+      const all = film.filter(({ id }) => next.has(id));
+      // The other side may have left the sound of a film where that was.
+      const onTrack = all.filter(({ track }) => track === room.track);
+      const found = onTrack.length ? onTrack : all;
+      const staying = found.filter(({ hasMoved, isPushed }) => !hasMoved || isPushed);
+      const left = staying.some(isOwn) ? staying.filter(isOwn) : staying;
+      if (!found.length) throw new Error('What it was put before is gone');
+      const isOver = ({ start, after }: Place) =>
+        film.some(({ id, end }) => id === after && end > start + SLACK);
+      if (found.every((place) => place.after !== next.get(place.id)!.after && isOver(place)))
+        throw new Error('It takes over from another clip, which would stay');
+      const startOf = (place: Place) => {
+        // What the agent has put before a new group lies before the first clip in that, wherever the person has it.
+        const isBehind = films[0].every(({ home, start }) => home !== place.id || start > old - SLACK);
+        if (!place.isLeader || isFirst || !isBehind) return beginOf(place);
+        return Math.min(place.start, ...film.flatMap(({ home, start }) => (home === place.id ? start : [])));
+      };
+      const places = left.map(startOf);
+      // Of a film and its sound the other side may have made one faster, with what was cut off it.
+      if (places.some((start) => isSameDelta(start, old))) return old;
+      const shown = left.filter(({ heard }) => heard === undefined);
+      if (places.length) return Math.min(...(shown.length ? shown.map(startOf) : places));
+      // Where the other side has moved all of them, it comes before the first that it hasn't drawn back.
+      const later = found.filter(({ start }) => start > old);
+      // What that has taken out of one of them was pushed on with it.
+      const hasLeft = isFirst && film.some((place) => place.hasLeft && next.has(place.home ?? ''));
+      if (hasLeft && later.length) return old;
+      return later.length
+        ? Math.min(...later.map(({ start }) => start))
+        : Math.max(...found.map(({ start }) => start));
+    });
+    const earlier = new Set(films[0].flatMap(({ part, start }) => (start < old - SLACK ? part : [])));
+    const unpaused = films[0] === films[1] ? new Map<Place, Place>() : unpausedIn(films);
+    const following = eachOf(films).map((film, index) => {
+      const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0] : []);
+      const moved = new Set(film.flatMap(({ id, hasMoved }) => (hasMoved ? id : [])));
+      const last = Math.max(...film.flatMap(({ id, start }) => (followers.has(id) ? start : [])));
+      const isLater = (place: Place): boolean => {
+        // Before the film there is only what has got slower for a while.
+        if (old < SLACK && place.start < 0) return true;
+        // A sound that hasn't paused with its film is still one there.
+        const earlierPart = film === films[0] ? undefined : unpaused.get(place);
+        if (earlierPart) return isLater(earlierPart);
+        // What the other side has cut off a clip goes where that does.
+        const hasMoved = moved.has(place.id) || moved.has(place.part);
+        const whole = hasMoved ? undefined : (before.get(place.id) ?? before.get(place.part));
+        if (whole) return whole.start > old - SLACK;
+        // What lay before them may lie between them since.
+        const isBetween = earlier.has(place.part) && last > place.start + SLACK;
+        return !isBetween && beginOf(place) > starts[index]! - SLACK;
+      };
+      // What this side had put into a group lies there, and the group begins with the first of it. The other side has put clips into one since.
+      const there = byId(film);
+      const groupOf = ({ id, home }: Place) => (begun.get(id)?.home === home ? there.get(home!) : undefined);
+      const early = new Set(film.flatMap((place) => (isLater(place) ? [] : (groupOf(place) ?? []))));
+      const isMoving = (place: Place): boolean => {
+        const group = groupOf(place);
+        return group ? isMoving(group) : isLater(place) && !early.has(place);
+      };
+      const later = film.filter(isMoving);
+      // A sound that has paused goes on with its film.
+      const isPaused = ({ part, from, start }: Place) => {
+        const whole = before.get(part);
+        return whole && !isSameDelta(timeAt(whole, from), start);
+      };
+      return new Set([...later, ...[...soundsWith(later, film)].filter(isPaused)]);
+    });
+    for (const [index, film] of eachOf(films).entries()) {
+      const start = starts[index]!;
+      for (const place of following[index]!) shiftPlace(place, length);
+      film.push({
+        ...room,
+        start: start + room.start - old,
+        end: start + room.end - old,
+        before: followers,
+      });
+    }
+  };
+}
+
+/** The parts that a clip goes on with here, though they lie apart in the film from before, each with the part before it. */
+function unpausedIn([before, now]: Films): ReadonlyMap<Place, Place> {
+  const old = byId(before);
+  const secondOf = (family: string, content: number) => `${family} ${Math.round(content / SLACK)}`;
+  const ends = new Map(now.map((place) => [secondOf(place.family, contentEnd(place)), place]));
+  return new Map(
+    now.flatMap((place): [Place, Place][] => {
+      const { id, family, start, from } = place;
+      const near = [-SLACK, 0, SLACK].flatMap((by) => ends.get(secondOf(family, from + by)) ?? []);
+      const last = near.find((one) => one !== place && isSameDelta(one.end, start));
+      const [was, is] = [old.get(last?.id ?? ''), old.get(id)];
+      return last && was && is && is.start > was.end + SLACK ? [[place, last]] : [];
+    }),
+  );
+}

@@ -1,0 +1,161 @@
+/** The moves that lead from one film to another one: for their own sake, or to the clip before. */
+import { listsBy } from '../../base/lists-by.ts';
+import { isSameDelta } from '../joined-times.ts';
+import { areSwapped, movedIn } from '../rows/joined-orders.ts';
+import { byId } from '../sides.ts';
+import { pack } from './content-edits.ts';
+import {
+  copyOf,
+  type Film,
+  gapBefore,
+  gapBeforePart,
+  outside,
+  type Place,
+  playsWith,
+  SLACK,
+} from './film-places.ts';
+import { closeGap, type Edit, move, redo, reorder, swap } from './place-edits.ts';
+
+/** Long films must be merged quickly, too. */
+export const MOST_EDITS = 20;
+
+interface Settled {
+  edits: Edit[];
+  /** The clips that were moved for their own sake. */
+  moved: string[];
+  /** How many were drawn to a clip from which they take over. */
+  drawn: number;
+  /** How many of them lie neither behind another one nor in its place. */
+  unexplained: number;
+  /** Those that were moved once new clips had pushed them. */
+  strays: string[];
+}
+
+interface Settling {
+  moved: ReadonlySet<string>;
+  parts: ReadonlySet<string>;
+  isFirst: boolean;
+  mayMove: boolean;
+  isAlone: (id: string) => boolean;
+  mostStrays: number;
+  /** The film before anything was done. */
+  old: Film;
+}
+
+/** Moves clips, or draws them to the one before them, until they lie as in another film. */
+export function settle(
+  film: Film,
+  wanted: Film,
+  { moved, parts, isFirst, mayMove, isAlone, mostStrays, old }: Settling,
+): Settled | undefined {
+  const settled: Settled = { edits: [], moved: [], drawn: 0, unexplained: 0, strays: [] };
+  const places = byId(wanted);
+  const startOf = ({ id, start }: Place) => places.get(id)?.start ?? start;
+  const deltaOf = (place: Place) => startOf(place) - place.start;
+  const all = outside(film).sort((a, b) => a.start - b.start);
+  // Whoever moves all at once may have put new clips there after that.
+  const [first] = all;
+  const begun = byId(old);
+  /** Whether the clip right before it has only got shorter. */
+  const isFollowing = ({ id, track }: Place, start: number) =>
+    old.some(
+      (last) =>
+        last.track === track &&
+        isSameDelta(last.end, begun.get(id)?.start ?? 0) &&
+        film.some((one) => one.id === last.id && isSameDelta(one.end, start)),
+    );
+  /** The film with which a sound has moved. */
+  const filmOf = ({ id }: Place) => {
+    const [sound, now] = [begun.get(id), places.get(id)];
+    const isWith = (film: Place) => {
+      const next = places.get(film.id);
+      return next && playsWith(sound!, film) && playsWith(now!, next);
+    };
+    return sound && now && old.find(isWith)?.id;
+  };
+  const isWhole = all.every((place) => isSameDelta(deltaOf(place), deltaOf(first!)));
+  // No edit here moves more than two clips on.
+  if (all.filter((place) => deltaOf(place) > SLACK).length > 2 * MOST_EDITS + mostStrays) return undefined;
+  const isDone = (edit: Edit, ...ids: string[]) => {
+    settled.moved.push(...ids);
+    return settled.edits.push(edit) <= MOST_EDITS && redo([film, film], [edit]);
+  };
+  const reordered = [...listsBy(all, ({ track }) => track).values()].filter((row) =>
+    row.some((place, index) => index && startOf(place) < startOf(row[index - 1]!) - SLACK),
+  );
+  // Sounds go along with their films.
+  const isHeard = ([first]: readonly Place[]) => Number(first!.heard !== undefined);
+  for (const [{ track }] of reordered.sort((a, b) => isHeard(a) - isHeard(b)) as [Place][])
+    for (const { id, edit } of reorderedIn(track, film, places)) if (!isDone(edit, id)) return undefined;
+  for (const place of all) {
+    const later = swappedWith(place, film, places);
+    const exchange = () => swap(place.id, later!.id, [place, later!].map(filmOf));
+    if (later && !isDone(exchange(), place.id, later.id)) return undefined;
+    const delta = deltaOf(place);
+    if (isSameDelta(delta, 0)) continue;
+    if (!moved.has(place.id)) return undefined;
+    const isPacked = parts.has(place.id);
+    const gap = isPacked ? gapBeforePart(film, place) : gapBefore(film, place);
+    // The rest of a clip goes along where that is moved on.
+    const isClosed = (delta < 0 || isPacked) && isSameDelta(delta, -gap);
+    // What takes over from a clip was drawn over that before others came between them.
+    const { start, after } = places.get(place.id)!;
+    const isDrawn = after !== place.after && start < (places.get(after!)?.end ?? 0);
+    if (!isClosed && !isDrawn && !mayMove && !isWhole) {
+      if (settled.strays.push(place.id) > mostStrays) return undefined;
+      continue;
+    }
+    if (!isClosed && isDrawn) settled.drawn++;
+    else if (!isClosed) settled.unexplained++;
+    const follows = isClosed && isFollowing(place, place.start + delta);
+    const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst, follows));
+    const shove = () => move(place.id, delta, { isAlone: isAlone(place.id), film: filmOf(place) });
+    if (!isDone(isClosed ? close() : shove(), place.id)) return undefined;
+  }
+  return settled;
+}
+
+/** What puts clips of a track before others, or behind them, if that alone has moved those. */
+function reorderedIn(
+  track: string,
+  film: Film,
+  wanted: ReadonlyMap<string, Place>,
+): { id: string; edit: Edit }[] {
+  const row = outside(film).filter((place) => place.track === track && wanted.get(place.id)?.track === track);
+  const [old, now] = [row, row.map(({ id }) => wanted.get(id)!)].map((some) =>
+    some.toSorted((a, b) => a.start - b.start).map(({ id }) => id),
+  ) as [string[], string[]];
+  const changed = old.filter((id, place) => now[place] !== id);
+  // Two alone have changed places. So have two neighbours that were moved without their films.
+  const areHeard = row.some(({ heard }) => heard !== undefined);
+  const isSwap = old.length < 3 || areSwapped(old, changed) || (areHeard && changed.length === 2);
+  const moved = isSwap ? new Set<string>() : movedIn(old, now);
+  if (!moved.size || moved.size > MOST_EDITS) return [];
+  const end = now.findLastIndex((id) => !moved.has(id));
+  const before = now.flatMap((id, place) =>
+    place < end && moved.has(id) ? { id, edit: reorder(id, { next: now[place + 1]! }) } : [],
+  );
+  const behind = now.flatMap((id, place) =>
+    place > end ? { id, edit: reorder(id, { last: now[place - 1]! }) } : [],
+  );
+  const edits = [...behind, ...before.reverse()];
+  const copy = copyOf(film);
+  const isDone = redo(
+    [copy, copy],
+    edits.map(({ edit }) => edit),
+  );
+  const left = byId(copy);
+  const isTold = isDone && row.every(({ id }) => isSameDelta(left.get(id)!.start, wanted.get(id)!.start));
+  return isTold ? edits : [];
+}
+
+/** The later clip on its track that begins where this one did, while this one lies behind it. */
+function swappedWith(place: Place, film: Film, wanted: ReadonlyMap<string, Place>): Place | undefined {
+  const now = wanted.get(place.id);
+  if (!now || now.start < place.start + SLACK) return undefined;
+  return film.find((other) => {
+    if (other.home || other.track !== place.track || other.start <= place.start) return false;
+    const next = wanted.get(other.id);
+    return next && isSameDelta(next.start, place.start) && now.start > next.end - SLACK;
+  });
+}

@@ -10,6 +10,7 @@ import { session } from '../session.ts';
 import { clip, layer, messages, openProject, track } from '../testing.ts';
 import { ensureTracks } from '../track-upkeep.ts';
 import { finishEdit, removeClips } from './commands.ts';
+import { addInnerTrack } from './group-commands.ts';
 import { addAudioTrack, addMediaTrack, deleteMediaTrack, reorderProjectTrack } from './tracks.ts';
 
 /** A document as older versions and other programs write it: no tracks, effects on the clips. */
@@ -157,6 +158,20 @@ test('tracks are added in front, numbered and deleted with what is on them', () 
   expect(session.state.tracks!.map(({ name }) => name)).toEqual(['오디오 트랙 1', '트랙 4']);
   for (const { id } of [...session.state.tracks!]) deleteMediaTrack(id);
   expect([session.selectedTrackId, session.selectedId]).toEqual([null, null]);
+});
+
+test('after a track is deleted, nothing inside a closed group is selected', () => {
+  openProject(['a', 'b', 'c', 'd'].map((id) => clip(id, 0, 4)));
+  createGroup(session.state, ['a', 'b'], { id: 'g' });
+  addInnerTrack('g', 'media');
+  layer('a').trackId = session.selectedTrackId!;
+  session.expandedGroups.clear();
+  finishEdit();
+  deleteMediaTrack('d');
+  expect([session.selectedTrackId, session.selectedId]).toEqual(['c', 'c']);
+  session.expandedGroups.add('g');
+  deleteMediaTrack('c');
+  expect(session.selectedId).toBe('a');
 });
 
 test('a deleted group leaves a document that can be saved', async () => {

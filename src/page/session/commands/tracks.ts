@@ -9,6 +9,7 @@ import type { Track } from '#core/records/project.ts';
 import { panels } from '../panels.ts';
 import { draw, syncControls } from '../refresh.ts';
 import { deselectLane, selectOnTrack, showTall } from '../selection.ts';
+import { isTrackInSight } from '../selection-sets.ts';
 import { session } from '../session.ts';
 import { status } from '../status.ts';
 import { ensureTracks } from '../track-upkeep.ts';
@@ -104,6 +105,7 @@ export function deleteMediaTrack(id: string): void {
   if (!trackOf(id)) return;
   removeClips(state.layers.flatMap((clip) => (clipTrackId(clip) === id ? [clip.id] : [])));
   state.tracks = state.tracks?.filter((track) => track.id !== id);
-  selectOnTrack(state.tracks?.at(-1)?.id ?? null);
+  // Another Delete must not hit what nobody sees.
+  selectOnTrack(state.tracks?.findLast(isTrackInSight)?.id ?? null);
   finishEdit(t('삭제했습니다.'));
 }

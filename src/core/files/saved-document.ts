@@ -3,7 +3,7 @@ import { isRecord } from '../base/checks.ts';
 import { isBomb, type ZipEntry } from '../formats/zip-reader.ts';
 import { decodeAnyText } from '../language/decode-text.ts';
 import { t } from '../language/i18n.ts';
-import { isWebAddress, type StoredProject, sourcesOf } from './package.ts';
+import { extensionOf, isPackable, isWebAddress, type StoredProject, sourcesOf } from './package.ts';
 
 const LISTS = ['layers', 'tracks', 'assets', 'fonts'] as const;
 
@@ -49,7 +49,7 @@ export function parsePackedDocument(text: string, name: string): StoredProject {
 }
 
 export function checkInflation(entry: Pick<ZipEntry, 'size' | 'compressed'>, name: string): void {
-  if (!isBomb(entry)) return;
+  if (!isBomb(entry, { isMedium: isPackable(extensionOf(name)) })) return;
   const { size, compressed } = entry;
   throw new Error(`${t('프로젝트 파일이 손상되었습니다: ')}${name} (${compressed} → ${size})`);
 }

@@ -152,9 +152,21 @@ function* parse(archiveLength: number): Parser<ZipDirectory> {
   return Object.assign(entries, { archiveSize: end.archiveSize, directoryStart: start });
 }
 
-/** Beyond a few megabytes no texts or media pack so well: they are made to fill the memory or the disk of whoever opens them. */
-export function isBomb({ size, compressed }: Pick<ZipEntry, 'size' | 'compressed'>): boolean {
-  return size > 4 * 2 ** 20 && size > compressed * 250;
+/** Silence and plain colours are packed so many times, which is the most that there is. */
+const BEST_PACKED = 1032;
+/** Silence for three quarters of an hour. */
+const LONGEST_SILENCE = 2 ** 29;
+
+/**
+ * Beyond a few megabytes no texts pack so well, and no long media: they are made to fill the memory or the disk of whoever opens
+ * them.
+ */
+export function isBomb(
+  { size, compressed }: Pick<ZipEntry, 'size' | 'compressed'>,
+  { isMedium }: { isMedium: boolean },
+): boolean {
+  const most = isMedium && size <= LONGEST_SILENCE ? BEST_PACKED : 250;
+  return size > 4 * 2 ** 20 && size > compressed * most;
 }
 
 /** Entries that share their bytes, or many small ones, unfold to as much as a large one. */
@@ -167,7 +179,7 @@ function refuseBomb(entries: readonly ZipEntry[]): void {
     all.size += size;
     all.compressed += compressed;
   }
-  if (isBomb(all)) throw invalid(`${all.compressed} → ${all.size}`);
+  if (isBomb(all, { isMedium: true })) throw invalid(`${all.compressed} → ${all.size}`);
 }
 
 interface End {

@@ -67,6 +67,19 @@ test.each<[string, () => CraftedEntry[], string]>([
   expect(requests).toEqual([]);
 });
 
+test('silence packs as well as what fills a disk, and opens', async () => {
+  const silence = Buffer.alloc(8 * 2 ** 20);
+  silence.write('RIFF\0\0\0\0WAVE');
+  const sound = { data: deflateRawSync(silence), size: silence.length, crc: crc32(silence), method: 8 };
+  const zip = craftZip([document(clip('media/a.wav')), { name: 'media/a.wav', ...sound }]);
+  const file = join(workshop.folder, 'silent.zip');
+  writeFileSync(file, zip);
+  const service = await workshop.serve(file, { stageLegacy: true });
+  const [{ src }] = (await service.read()).project.layers;
+  expect((await service.call('GET', `files/${src}`)).bytes.equals(silence)).toBe(true);
+  expect(await readVimbrelFile(new Blob([zip.slice()]))).toBeDefined();
+});
+
 const secret = { layers: [], note: 'secret' };
 test.each<[string, (root: string, outside: string) => void]>([
   [

@@ -135,6 +135,11 @@ describe('sharing styles', () => {
     );
   });
 
+  it('takes what every character of the source has for itself', () => {
+    const typed = normalizeText({ content: 'ab', runs: [{ start: 0, end: 2, fontSize: 80 }] });
+    expect(shareTextStyle(typed, target, ['size']).fontSize).toBe(80);
+  });
+
   it('shares boxes, with a padding that fits', () => {
     expect(shareTextStyle(source, target, ['padding']).box).toEqual(source.box);
     expect(shareTextStyle(target, source, ['boxSize']).box).toBeNull();

@@ -213,10 +213,12 @@ export function patchTextStyle(value: TextRecord, patch: StylePatch): TextRecord
 
 /** The target with the chosen groups of style taken from the source; its words stay its own. */
 export function shareTextStyle(
-  source: TextRecord,
+  given: TextRecord,
   target: TextRecord,
   groupIds: readonly string[],
 ): TextRecord {
+  // While somebody types, the style of the whole text is that of each character.
+  const source = foldTextRuns(given);
   const text: Partial<TextRecord> = { ...target };
   const shared = STYLE_GROUPS.filter(({ id }) => groupIds.includes(id));
   for (const group of shared) {

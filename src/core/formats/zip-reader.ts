@@ -2,6 +2,7 @@
  * Reads the directory of a ZIP file without its data, and refuses whatever could escape the archive or confuse
  * a later extraction. The last complete directory counts, so an archive survives an append that broke off.
  */
+import { decodeAnyText } from '../language/decode-text.ts';
 import { t } from '../language/i18n.ts';
 import {
   CENTRAL_HEADER,
@@ -378,7 +379,14 @@ export function zipEntryName(files: ZipEntries, name: unknown): string | undefin
 
 const view = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 
-const decode = (bytes: Uint8Array) => new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes);
+/** Windows packs names in the letters of its own language. Read as others, several would become one. */
+function decode(bytes: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { ignoreBOM: true, fatal: true }).decode(bytes);
+  } catch {
+    return decodeAnyText(bytes);
+  }
+}
 
 function wide(fields: DataView, at: number): number {
   const value = fields.getBigUint64(at, true);

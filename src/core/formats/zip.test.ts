@@ -199,3 +199,14 @@ test('a name is found in the spelling that the archive uses', () => {
   expect(zipEntryName(files, 'media/cafe.png')).toBeUndefined();
   expect(zipEntryName(files, 7)).toBeUndefined();
 });
+
+test('a Windows that packs names in its own letters is understood', () => {
+  const zip = Buffer.from(craftZip([{ name: 'media/0000.png' }, { name: 'media/1111.png' }]));
+  const names = [
+    ['0000', 'bbe7c1f8'],
+    ['1111', 'c0bdbec7'],
+  ] as const;
+  for (const [name, letters] of names)
+    for (let at = zip.indexOf(name); at >= 0; at = zip.indexOf(name)) zip.write(letters, at, 'hex');
+  expect([...readZipDirectorySync(zip).keys()]).toEqual(['media/사진.png', 'media/음악.png']);
+});

@@ -12,6 +12,7 @@ import { stepHistory } from '../history/history.ts';
 import { effPlacement } from '../live-clips.ts';
 import { panels } from '../panels.ts';
 import { select, toggleMulti } from '../selection.ts';
+import { clipsInSight } from '../selection-sets.ts';
 import { session } from '../session.ts';
 import { blindStage, clip, layer, messages, openProject } from '../testing.ts';
 import { splitAtPlayhead } from './clip-commands.ts';
@@ -299,4 +300,14 @@ test('an outline is where the picture is that it follows', () => {
   alignClips('centerX');
   expect(layer('a').placement.x).toBeCloseTo(0);
   expect(effPlacement(layer('b'))).toEqual(layer('a').placement);
+});
+
+test('what moves into a group inside a closed one stays in sight', () => {
+  makeEmptyGroup(0);
+  const outer = session.selectedId!;
+  makeEmptyGroup(0, outer);
+  const inner = session.selectedId!;
+  session.expandedGroups.clear();
+  relocateMembers(['a'], inner);
+  expect(clipsInSight()).toContain(layer('a'));
 });

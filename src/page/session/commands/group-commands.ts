@@ -5,6 +5,7 @@ import { groupMembers } from '#core/clips/selection-geometry.ts';
 import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
 import {
   createGroupTrack,
+  groupAncestors,
   groupParent,
   isGroup,
   trackParentId,
@@ -109,12 +110,18 @@ export function addInnerTrack(groupId: string, kind: 'media' | 'audio'): void {
   });
 }
 
+/** With the groups around it: what is put into one must stay in sight. */
+function openGroup(id: string): void {
+  const around = groupAncestors(session.state, clipById(id)!);
+  for (const group of [id, ...around.map((one) => one.id)]) session.expandedGroups.add(group);
+}
+
 /** Moves clips, or whole tracks, into a group or to the top level. Every clip stays where it is seen. */
 export function relocateMembers(ids: readonly string[], target: string | null, wholeTracks = false): void {
   markerEdit(() => {
     moveGroupMembers(session.state, ids, target, { wholeTracks });
     rememberClipTimes();
-    if (target) session.expandedGroups.add(target);
+    if (target) openGroup(target);
     deselectLane();
   }, t('그룹 소속을 변경했습니다.'));
 }

@@ -3,11 +3,13 @@ import { MP4, WAV } from '#core/document/testing.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { View, ViewChild } from '../../kit/view.ts';
+import { select } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject, track } from '../../session/testing.ts';
 import { ensureTracks } from '../../session/track-upkeep.ts';
 import { findClusters } from '../bars/clusters.ts';
 import type { TimelineState } from '../timeline-state.ts';
+import { toggleGroupOpen } from './group-rows.ts';
 import { laneCoverage } from './lane-rows.ts';
 import { timelineRows } from './timeline-rows.ts';
 
@@ -222,6 +224,20 @@ describe('clips too narrow to hit', () => {
     expect(bar!.props).toMatchObject({ disabled: true, 'data-members': 'c0 c1 c2' });
     expect(bar!.props['data-range-id']).toBeUndefined();
   });
+});
+
+test('a group that closes over the selected clip is selected in its place, so that Delete takes what is seen', () => {
+  openProject([clip('a', 0, 2), clip('b', 0, 2), clip('c', 0, 2)]);
+  createGroup(session.state, ['a', 'b'], { id: 'g' });
+  ensureTracks();
+  toggleGroupOpen('g');
+  select('a');
+  toggleGroupOpen('g');
+  expect([session.selectedId, session.selectedTrackId]).toEqual(['g', 'g']);
+  select('c');
+  toggleGroupOpen('g');
+  toggleGroupOpen('g');
+  expect(session.selectedId).toBe('c');
 });
 
 test('a lane shows where its track has no clip for an effect', () => {

@@ -42,8 +42,8 @@ export function refuseWebAddresses(document: StoredProject): void {
   );
 }
 
-export function parsePackedDocument(text: string, name: string): StoredProject {
-  const document = parseSavedDocument(text, name);
+export function parsePackedDocument(content: string | Uint8Array, name: string): StoredProject {
+  const document = parseSavedDocument(content, name);
   refuseWebAddresses(document);
   return document;
 }

@@ -24,6 +24,7 @@ import { checkInflation, parsePackedDocument } from '#core/files/saved-document.
 import { crc32 } from '#core/formats/crc32.ts';
 import { inflateRaw } from '#core/formats/inflate.ts';
 import { projectZipEntries, type ZipEntries, type ZipEntry, zipEntryName } from '#core/formats/zip-reader.ts';
+import { decodeAnyText } from '#core/language/decode-text.ts';
 import { t } from '#core/language/i18n.ts';
 import { onMediaRelease, registerMedia, registerPacked } from '#core/media/media-store.ts';
 import { type OnProgress, unlessGivenUp } from '../kit/work-panel.ts';
@@ -174,7 +175,9 @@ async function readText(archive: Archive, name: string): Promise<string> {
   const entry = findEntry(archive, name);
   if (entry.size > TEXT_BYTES) throw new Error(`Invalid ZIP size: ${name}`);
   const inflated = await checkEntry(archive, name);
-  return inflated?.text() ?? new TextDecoder().decode(await archive.range(entry.start, entry.size));
+  return decodeAnyText(
+    inflated ? new Uint8Array(await inflated.arrayBuffer()) : await archive.range(entry.start, entry.size),
+  );
 }
 
 function findEntry({ entries }: Archive, name: string): ZipEntry {

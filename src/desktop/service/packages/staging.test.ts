@@ -22,6 +22,7 @@ import { basename, dirname, join, relative } from 'node:path';
 import { crc32, deflateRawSync } from 'node:zlib';
 import { afterAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { type CraftedEntry, craftZip, text } from '#core/formats/testing/craft-zip.ts';
+import { readVimbrelFile } from '#page/files/read-package.ts';
 import { sha } from '../../system/digest.ts';
 import type { StartProgress } from '../project-service.ts';
 import { resolveTarget } from '../targets.ts';
@@ -887,8 +888,14 @@ describe('an older project', () => {
     ['the old encoding of Korean', Buffer.from('{"layers":[],"name":"\xC0\xDA\xB8\xB7"}', 'latin1')],
   ])('has its words when they are written in %s', async (_encoding, bytes) => {
     writeFileSync(join(folder, 'project.vimbrel'), bytes);
-    const service = await workshop.serve(folder, { stageLegacy: true });
-    expect((await service.read()).project.name).toBe('자막');
+    const zipped = `${folder}.zip`;
+    writeFileSync(zipped, craftZip([{ name: 'project.vimbrel', data: bytes, crc: crc32(bytes) }]));
+    for (const target of [folder, zipped]) {
+      const service = await workshop.serve(target, { stageLegacy: true });
+      expect((await service.read()).project.name).toBe('자막');
+    }
+    const { name } = (await readVimbrelFile(new Blob([readFileSync(zipped)]))) as { name?: string };
+    expect(name).toBe('자막');
   });
 
   test('is served from a copy of its own, which follows it when it changes', async () => {

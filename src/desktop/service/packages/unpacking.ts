@@ -195,7 +195,7 @@ async function readDocument(
     throw new Error('Unsupported project type');
   }
   const { savedAt: _savedAt, ...document } = await packageEntry(file, entry, name).then(
-    (bytes) => parsePackedDocument(bytes.toString(), name),
+    (bytes) => parsePackedDocument(bytes, name),
     async (error) => presentState(error, await readHistory(file, entries, new Set()), onDamaged),
   );
   if ((document.formatVersion ?? 0) > VIMBREL_FORMAT) {

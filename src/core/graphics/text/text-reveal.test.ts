@@ -55,6 +55,10 @@ describe('a counting number', () => {
     expect(countedText(text, 1234567.25).content).toBe('총 1,234,567.3 명');
     expect(countedText(counter({ grouping: false, decimals: 2 }), 5000).content).toBe('총 5000.00 명');
     expect(countedText(text, undefined)).toBe(text);
+    const sentence = { ...counter({}), content: 'By 2,027, +5' };
+    expect(countedText(sentence, 3).content).toBe('By 3, +5');
+    const growth = { ...sentence, content: '+30%' };
+    expect([-2, 0, 30].map((value) => countedText(growth, value).content)).toEqual(['-2%', '0%', '+30%']);
   });
 
   it('is uncovered up to the letters that the saved text shows, whole with its last digit', () => {

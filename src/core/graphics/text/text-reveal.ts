@@ -14,8 +14,8 @@ export interface RevealUnit {
 /** Forgives rounding errors where a time meets a step. */
 const EPSILON = 1e-8;
 
-/** The number that a counter replaces. */
-export const COUNT_NUMBER = /[+-]?\d[\d,]*(?:\.\d+)?/;
+/** The number that a counter replaces. A comma behind it belongs to the sentence. */
+export const COUNT_NUMBER = /[+-]?\d(?:[\d,]*\d)?(?:\.\d+)?/;
 
 function words(content: string): RevealUnit[] {
   return Array.from(content.matchAll(/\S+/g), (match) => ({ index: match.index, length: match[0].length }));
@@ -92,7 +92,8 @@ type Counted = Pick<TextRecord, 'content' | 'runs' | 'count'>;
 function countedContent({ content, count }: Counted, value: number | undefined) {
   const match = COUNT_NUMBER.exec(content);
   if (value === undefined || !count || !match) return null;
-  const number = formatCount(value, count);
+  const plus = match[0].startsWith('+') && value > 0 ? '+' : '';
+  const number = plus + formatCount(value, count);
   const start = match.index;
   const end = start + match[0].length;
   return {

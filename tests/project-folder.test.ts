@@ -225,6 +225,10 @@ test('a file that only the library lists may go for good', async () => {
   await page.dblclick('#assets [data-asset-folder="media"]');
   await page.click('#assets [aria-label$=": silent.mp4"]', { button: 'right' });
   await page.getByRole('menuitem', { name: '파일도 삭제' }).click();
+  // While the question is open another program changes something else.
+  const renamed = JSON.stringify([{ op: 'set', clip: 'pic', value: { name: 'Theirs' } }]);
+  const { exitCode } = await bench.run(['patch', renamed, '--no-compare', '--project', service.root]);
+  expect(exitCode).toBe(0);
   await page.getByRole('dialog').getByRole('button', { name: '삭제' }).click();
   await become(['a.png', 'b.png']);
   expect(existsSync(join(service.root, 'media/silent.mp4'))).toBe(false);

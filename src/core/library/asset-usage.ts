@@ -33,7 +33,7 @@ export function assetUsage(
 
 /** The files that a project needs without one of its assets: what others use, and those of all other assets. */
 export function filesBeside(project: MediaProject, asset: Asset): Set<string> {
-  const assets = (project.assets ?? []).filter((other) => other !== asset);
+  const assets = (project.assets ?? []).filter(({ id }) => id !== asset.id);
   const files = assetUsage({ ...project, assets });
   for (const source of assets.flatMap(itemSources)) files.add(fileSource(source));
   return files;

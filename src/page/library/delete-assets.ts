@@ -80,7 +80,7 @@ async function removeFolders(folders: readonly string[]): Promise<number> {
 
 function deleteAsset(asset: Asset): boolean {
   const { state } = session;
-  state.assets = state.assets?.filter((other) => other !== asset);
+  state.assets = state.assets?.filter(({ id }) => id !== asset.id);
   const clips = state.layers.filter(({ src }) => src === asset.src).length;
   return finishLibraryEdit(
     t('{0} 에셋을 삭제했습니다.', asset.name) +

@@ -2,7 +2,7 @@
 
 import { isAudioSource } from '#core/clips/playback.ts';
 import { withProjectIndex } from '#core/clips/project-index.ts';
-import { groupAncestors, isGroup, trackParentId } from '#core/document/group-model.ts';
+import { groupAncestors, isGroup } from '#core/document/group-model.ts';
 import { sceneTimelineProject } from '#core/edits/scenes/scene-edit.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment, EffectTrack } from '#core/records/effects.ts';
@@ -39,16 +39,10 @@ export function withGroup(id: string): string[] {
 const isInPickedGroup = (clip: Layer) =>
   groupAncestors(session.state, clip).some((group) => session.multiSelection.has(group.id));
 
-/** The outermost group around a clip that is closed on the timeline: it acts as one clip on the stage. */
-export function closedAncestor(clip: Layer): Layer | null {
+/** The outermost group around a clip, or a track, that is closed on the timeline: it acts as one clip on the stage. */
+export function closedAncestor(clip: Pick<Layer, 'groupId' | 'trackId'>): Layer | null {
   const closed = groupAncestors(session.state, clip).filter((group) => !session.expandedGroups.has(group.id));
   return closed.at(-1) ?? null;
-}
-
-/** Whether the timeline shows a track: those inside closed groups have no rows. */
-export function isTrackInSight(track: Track): boolean {
-  const group = clipById(trackParentId(session.state, track));
-  return !group || (session.expandedGroups.has(group.id) && !closedAncestor(group));
 }
 
 /** The clips that the timeline shows: none inside closed groups, and of a scene that is shown alone only its own. */

@@ -14,6 +14,7 @@ import { draw, syncControls } from './refresh.ts';
 import {
   clipById,
   clipsInSight,
+  closedAncestor,
   effectRows,
   findSegment,
   keyOfSegment,
@@ -67,6 +68,16 @@ export function selectAlone(clip: Layer): void {
   showTall(clipTrackId(clip), clip.id);
   session.selectionAnchor = clip.id;
   session.multiSelection = new Set();
+}
+
+/**
+ * Of what lies in a closed group the group is selected: nobody deletes, or pastes onto, what they don't see. Tells whether that
+ * changed anything.
+ */
+export function leaveClosedGroup(): boolean {
+  const group = closedAncestor(active() ?? { trackId: session.selectedTrackId ?? '' });
+  if (group) selectAlone(group);
+  return group !== null;
 }
 
 /** Several clips together, also for a common move. The last one is what the inspector shows. */

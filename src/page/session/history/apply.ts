@@ -8,8 +8,7 @@ import { editors } from '../editors.ts';
 import { isDemo } from '../initial-document.ts';
 import { panels } from '../panels.ts';
 import { draw, rebuild, schedulePreview, syncControls } from '../refresh.ts';
-import { showTall } from '../selection.ts';
-import { closedAncestor } from '../selection-sets.ts';
+import { leaveClosedGroup, showTall } from '../selection.ts';
 import { session } from '../session.ts';
 import { showError } from '../status.ts';
 import type { Snapshot } from './history-types.ts';
@@ -52,13 +51,13 @@ export function prepareGraphics(state: Project): void {
   session.graphicsReady = ready.catch(showError).then(schedulePreview);
 }
 
-/** Selects what was selected in a step, or the last clip, of a closed group the group: nobody deletes what they don't see. */
+/** Selects what was selected in a step, or the last clip. */
 export function selectFrom(project: Snapshot): void {
-  const clip = project.layers.at(-1);
-  const last = clip ? (closedAncestor(clip) ?? clip).id : null;
-  session.selectedId = project.selectedLayerId ?? (project.selectedTrackId ? null : last);
+  const last = project.layers.at(-1);
+  session.selectedId = project.selectedLayerId ?? (project.selectedTrackId ? null : (last?.id ?? null));
   session.selectedTrackId = project.selectedTrackId ?? null;
   showTall(session.selectedTrackId, session.selectedId);
   session.selectedEffectTrackId = project.selectedEffectTrackId ?? null;
   session.selectedEffectId = project.selectedEffectId ?? null;
+  leaveClosedGroup();
 }

@@ -69,6 +69,18 @@ test('a project opens with a clip selected that is seen, and no member of a clos
   expect(session.selectedId).toBe('g');
 });
 
+test('undo selects the group in the place of a member, once that is closed', async () => {
+  openProject(['a', 'b', 'c'].map((id) => clip(id, 0, 2)));
+  createGroup(session.state, ['a', 'b'], { id: 'g' });
+  session.expandedGroups.add('g');
+  select('a');
+  move(10, 'a');
+  select('c');
+  move(10, 'c');
+  await step(-1);
+  expect([session.selectedId, x('c')]).toEqual(['g', 0]);
+});
+
 test('selecting is no step and keeps what can be redone; undo restores the selection', async () => {
   select('a');
   move(10);

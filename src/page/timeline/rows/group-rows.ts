@@ -3,8 +3,8 @@ import { isGroup } from '#core/document/group-model.ts';
 import { curveView } from '../../inspector/video/sound-curves.ts';
 import { operationPerformance } from '../../kit/diagnostics/performance-overlay.ts';
 import { draw, renderTimeline, syncControls } from '../../session/refresh.ts';
-import { selectAlone } from '../../session/selection.ts';
-import { clipById, isTrackInSight } from '../../session/selection-sets.ts';
+import { leaveClosedGroup } from '../../session/selection.ts';
+import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { clearOutdatedStatus } from '../../session/status.ts';
 
@@ -21,23 +21,14 @@ function isGroupClip(id: string): boolean {
   return clip !== undefined && isGroup(clip);
 }
 
-/** Delete and paste act on the selected track, so nobody may be left on one that closes with its group. */
-function isSelectionInSight(): boolean {
-  const track = session.state.tracks?.find(({ id }) => id === session.selectedTrackId);
-  return !track || isTrackInSight(track);
-}
-
 export function toggleGroupOpen(id: string): void {
   if (!isGroupClip(id) || curveView.dragging || session.keyframeDrag) return;
   const began = performance.now();
   const { expandedGroups } = session;
-  const wasInSight = isSelectionInSight();
   if (!expandedGroups.delete(id)) expandedGroups.add(id);
   clearOutdatedStatus();
-  if (wasInSight && !isSelectionInSight()) {
-    selectAlone(clipById(id)!);
-    syncControls();
-  } else renderTimeline();
+  if (leaveClosedGroup()) syncControls();
+  else renderTimeline();
   const drawn = performance.now();
   operationPerformance.record('groupToggleTimeline', drawn - began);
   // The box of an open group lets presses through to its members.

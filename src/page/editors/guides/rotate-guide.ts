@@ -1,6 +1,7 @@
 /** The pivot of a rotation range, and its clip turned to the angles between which the range turns it. */
 import { clamp, roundTo } from '#core/base/checks.ts';
 import type { Axis } from '#core/clips/placement.ts';
+import { wholeRange } from '#core/effects/motion/moment.ts';
 import { rotationStateAt } from '#core/effects/motion/motion.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
@@ -119,7 +120,7 @@ function rotateGeometry(): RotateGeometry | null {
   if (session.frame < keyed.start || session.frame >= keyed.end) {
     return { ...geometry, isKeyed: true, earlier: null, now: null };
   }
-  const ranges = effectsForLayer(clip, state.tracks) ?? [];
+  const ranges = (effectsForLayer(clip, state.tracks) ?? []).map(wholeRange);
   const angleAt = (at: number) => rotationStateAt(ranges, at, state.durationInFrames, state.fps).angle;
   const key = keyed.keys.map(keyed.frameOf).findLast((at) => at < session.frame);
   return {

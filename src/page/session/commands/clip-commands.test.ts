@@ -324,6 +324,8 @@ test('the marker under the playhead is passed over', () => {
   expect(session.frame).toBe(60);
   stepMarker(1);
   expect([session.frame, messages.at(-1)]).toEqual([60, '다음 마커가 없습니다.']);
+  stepMarker(-1);
+  expect([session.frame, messages.at(-1)]).toEqual([30, '']);
 });
 
 test('the row of the selected clip stays the tall one on another track', () => {

@@ -27,7 +27,7 @@ import { refreshNames } from '../refresh.ts';
 import { deselectRange, selectAlone, selectFirstRange } from '../selection.ts';
 import { clipById, effectRows } from '../selection-sets.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session.ts';
-import { showRefusal, status } from '../status.ts';
+import { clearRefusal, showRefusal, status } from '../status.ts';
 import { rememberClipTimes } from '../track-upkeep.ts';
 import { slideClips } from './clip-parts.ts';
 import { finishEdit, recordEdit, removeClips, selectedClipIds } from './commands.ts';
@@ -49,8 +49,12 @@ export function jumpToMarker(id: string): void {
 export function stepMarker(direction: 1 | -1): void {
   const { markers, fps } = session.state;
   const marker = neighborMarker(markers, playheadTime(), direction, fps);
-  if (marker) jumpToMarker(marker.id);
-  else status(direction > 0 ? t('다음 마커가 없습니다.') : t('이전 마커가 없습니다.'));
+  if (marker) {
+    jumpToMarker(marker.id);
+    clearRefusal();
+  } else {
+    showRefusal(direction > 0 ? t('다음 마커가 없습니다.') : t('이전 마커가 없습니다.'));
+  }
 }
 
 /** Takes an effect range off its lane. The caller ends the edit. */

@@ -31,3 +31,16 @@ test.each([
     expect(Math.abs(sideOf(effectBoxAt(clip!, project, 59)) - line)).toBeLessThan(2);
   },
 );
+
+test.each<[string, object, object?]>([
+  ['is cut in two', { end: 1, motion: { before: 0, after: 1 } }],
+  ['is switched off', { enabled: false }],
+  ['comes back', {}, { repeat: { mode: 'pingpong', count: 2 } }],
+])('a move that %s is aligned at its end, too', (_, fields, settings) => {
+  const effect = { preset: 'move', moveAngle: 0, moveDistance: 300, ...settings };
+  const range = { id: 'e', start: 0, end: 2, effect, ...fields };
+  const project = testProject([testClip('a', { effects: [range] as never })]);
+  const [clip] = project.layers;
+  const own = clip!.effects![0] as EffectSegment;
+  expect(alignedMove(clip!, own, 'centerX', project).moveDistance).toBe(0);
+});

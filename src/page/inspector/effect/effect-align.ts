@@ -2,8 +2,9 @@
 
 import { roundTo } from '#core/base/checks.ts';
 import { effectBoxAt } from '#core/effects/motion/effect-geometry.ts';
+import { wholeRange } from '#core/effects/motion/moment.ts';
 import { moveVector, zoomAnchors } from '#core/effects/motion/motion.ts';
-import { rangeFrames } from '#core/effects/time-range.ts';
+import { effectsForLayer, rangeFrames } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment, Point, ZoomAnchor } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
@@ -79,11 +80,23 @@ export function alignedAnchor(
   return found === 'center' ? undefined : found;
 }
 
-/** The way on which the clip stands aligned to the canvas in the range's last frame. */
+/**
+ * The way on which the clip stands aligned to the canvas where the move ends, as its guide shows that: also when the move is
+ * switched off, goes back again, or lost its end in a cut.
+ */
 export function alignedMove(clip: Layer, range: EffectSegment, mode: AlignMode, project: Project): MovePatch {
-  const { start, end } = rangeFrames(range, project.durationInFrames, project.fps);
+  const { durationInFrames, fps, tracks } = project;
+  const { start, end } = rangeFrames(wholeRange(range), durationInFrames, fps);
   const last = Math.max(start + 1, end) - 1;
-  const { l, r, t: top, b } = boundsOf(effectBoxAt(clip, project, last, { selection: true }).corners);
+  const animation = { progress: [{ time: 0, value: 1, curve: 'linear' as const }] };
+  const effects = (effectsForLayer(clip, tracks) ?? []).map(wholeRange).map((other) => {
+    if (other.id !== range.id) return other;
+    return { ...other, enabled: true, effect: { ...other.effect, animation } };
+  });
+  const { corners } = effectBoxAt({ ...clip, effects }, { ...project, tracks: [] }, last, {
+    selection: true,
+  });
+  const { l, r, t: top, b } = boundsOf(corners);
   const offset = alignOffset({ left: l, right: r, top, bottom: b }, mode, project);
   const delta = moveVector(range.effect);
   const [x, y] = [delta.x + offset.x, delta.y + offset.y];

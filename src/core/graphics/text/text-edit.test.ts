@@ -57,6 +57,7 @@ describe('new words', () => {
   it('keep the alignment of the paragraph they came from', () => {
     expect(editTextContent(text, 'abc\ndef\nghi').paragraphAligns).toEqual(['right', 'right', 'left']);
     expect(editTextContent(text, 'abchi').paragraphAligns).toEqual(['right']);
+    expect(editTextContent(text, 'ghi').paragraphAligns).toEqual(['left']);
   });
 
   it('stay a valid text through any series of edits', () => {

@@ -171,9 +171,11 @@ export function replaceWords<T extends Partial<Words>>(
     return [before, after].filter((part) => part.end > part.start);
   });
   const paragraphs = paragraphStarts(old);
+  // Lines that go with their ends take their alignment along.
+  const areLinesGone = !words && end > start && old[end - 1] === '\n';
   const paragraphAligns = paragraphStarts(content).map((offset) => {
     let origin = start;
-    if (offset <= start) origin = offset;
+    if (offset < start || (offset === start && !areLinesGone)) origin = offset;
     else if (offset >= end + shift) origin = offset - shift;
     return aligns[paragraphAt(paragraphs, origin)] ?? value.align ?? 'center';
   });

@@ -268,12 +268,18 @@ test('Korean and Japanese input, styled letters and undo, typed and after a relo
   expect(await typed(page)).toEqual(['한글', '日本 ok']);
   await page.keyboard.press('Control+Shift+Z');
   await page.keyboard.press('Control+A');
+  // A button takes a number as given, and brings back the words.
+  await page.click('#textRangeSize');
+  await page.keyboard.type('60');
   await page.click('#textAlignToolbar [data-value="right"]');
   await page.keyboard.press('Escape');
 
   const clip = () => onDisk(service).layers!.find(({ id }) => id !== 'old')!;
   // A counting number keeps to the side of the whole text, so all lines together give it theirs.
-  const aligned = { content: '한글\n日本 네', align: 'right', paragraphAligns: ['right', 'right'] };
+  const aligned = {
+    ...{ content: '한글\n日本 네', fontSize: 60 },
+    ...{ align: 'right', paragraphAligns: ['right', 'right'] },
+  };
   await vi.waitFor(() => expect(clip()?.text).toMatchObject(aligned), { timeout: 30_000 });
   expect(clip().text!.runs).toEqual([{ start: 6, end: 7, color: '#00ff00', bold: false }]);
   expect(clip().name).toBe('한글 日本 네');

@@ -72,10 +72,11 @@ export function installTyping(onCaret: () => void): void {
     isPressedAtWork = false;
   };
   listen(document, 'keydown', forgetPress, true);
-  // The caret stays in the text while its panel's buttons are pressed.
+  // The caret stays in the text while its panel's buttons are pressed. A field that has the focus instead gives its value.
   qs('[data-panel="text"]')?.addEventListener('mousedown', (event) => {
     const { target } = event;
-    if (typing && isElement(target) && !target.closest('input, select, textarea, label, summary')) {
+    const isInWords = typing !== null && activeElement() === typing.element;
+    if (isInWords && isElement(target) && !target.closest('input, select, textarea, label, summary')) {
       event.preventDefault();
     }
   });

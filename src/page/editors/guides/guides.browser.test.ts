@@ -213,6 +213,13 @@ test.each([
     '.zoom-handle[data-zcorner=se]',
     { x: 30, y: 15 },
   ],
+  [
+    'the corner of a zoom that comes back',
+    'zoom',
+    { zoomTo: 1.5, zoomAnchor: 'top-left', repeat: { mode: 'pingpong', count: 1 } },
+    '.zoom-handle[data-zcorner=se]',
+    { x: 30, y: 15 },
+  ],
   ['a pivot', 'rotate', { rotateTo: 50 }, '.rotate-pivot', { x: 33, y: 21 }],
 ] as const)(
   '%s stays under the pointer, in groups and at every zoom',

@@ -7,7 +7,7 @@ import { wholeRange } from '#core/effects/motion/moment.ts';
 import { zoomAnchors, zoomScaleAt } from '#core/effects/motion/motion.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
-import type { Point } from '#core/records/effects.ts';
+import type { EffectSegment, Point } from '#core/records/effects.ts';
 import { setZoomSize } from '../../inspector/effect/zoom-effect.ts';
 import { editedSide, keyFramesOf } from '../../inspector/timing/range-motion.ts';
 import { keepClips } from '../../session/keep-clips.ts';
@@ -29,6 +29,14 @@ const CORNERS: Readonly<Record<string, Point>> = {
   sw: { x: -0.5, y: 0.5 },
 };
 
+/** A zoom that goes back and forth ends as it began: what it reaches in between is its end size. Keys say that themselves. */
+function oneWay({ id }: EffectSegment): (range: EffectSegment) => EffectSegment {
+  return (range) => {
+    const { repeat, ...effect } = range.effect;
+    return range.id === id && repeat && !effect.animation?.zoom?.length ? { ...range, effect } : range;
+  };
+}
+
 /** The clip's box at a frame, in canvas pixels. */
 interface SizedBox {
   scale: number;
@@ -36,14 +44,15 @@ interface SizedBox {
   corners: readonly Point[];
 }
 
-function boxAt({ clip, stage }: GuidedRange, frame: number): SizedBox | null {
+function boxAt({ clip, stage, range }: GuidedRange, frame: number): SizedBox | null {
   const { state } = session;
-  const drawn = drawnBox(state, clip, frame);
+  const edit = oneWay(range);
+  const drawn = drawnBox(state, clip, frame, edit);
   if (!drawn) return null;
   const at = (share: Point) => stage.toCanvas(pointOf(drawn, share));
   const ranges = effectsForLayer(clip, state.tracks) ?? [];
   return {
-    scale: zoomScaleAt(ranges.map(wholeRange), frame, state.durationInFrames, state.fps),
+    scale: zoomScaleAt(ranges.map(wholeRange).map(edit), frame, state.durationInFrames, state.fps),
     at,
     corners: Object.values(CORNERS).map(at),
   };
@@ -96,10 +105,10 @@ export function createZoomGuide(): Guide {
     overlay.handle('zoom-handle', t('끌어서 선택한 시작/끝 크기 조절'), { zcorner: corner }),
   );
 
-  function drawPath({ clip, stage, first, last }: GuidedRange): void {
+  function drawPath({ clip, stage, range, first, last }: GuidedRange): void {
     const { state } = session;
     const [from, to] = [first, last].map((frame) => {
-      const drawn = drawnBox(state, clip, frame);
+      const drawn = drawnBox(state, clip, frame, oneWay(range));
       return drawn ? outlineOf(state, clip, drawn).map(stage.toCanvas) : [];
     }) as [Point[], Point[]];
     path.start.draw(from, true);

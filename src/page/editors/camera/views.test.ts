@@ -57,6 +57,13 @@ test('keys take over what the simple views showed, and are written at the playhe
   ]);
 });
 
+test('a key between two frames, as in a range that was resized, is changed where it shows', () => {
+  const camera = open({ viewKeys: [{ t: 0.5, ...view(2) }] });
+  session.frame = 45;
+  writeView(camera, 'key', view(4));
+  expect(camera.range.effect.viewKeys).toEqual([{ t: 15 / 29, ...view(4) }]);
+});
+
 test('a range that is full of keys changes those that it has, and takes no more', () => {
   const viewKeys = Array.from({ length: 64 }, (_, index) => ({ t: index / 100, ...view(2) }));
   const camera = open({ viewControl: 'keys', viewKeys });

@@ -1,7 +1,7 @@
 /** The views of a camera range: the two ends between which it moves, its keys, and how they are edited. */
 import { roundTo } from '#core/base/checks.ts';
 import { nearestLine } from '#core/clips/placement.ts';
-import { MAX_VIEW_KEYS } from '#core/effects/motion/animation.ts';
+import { keyOnFrame, MAX_VIEW_KEYS } from '#core/effects/motion/animation.ts';
 import {
   clampView,
   endViews,
@@ -31,8 +31,6 @@ export interface CameraRange {
   readonly end: number;
 }
 
-/** Keys that are nearer, in shares of the range, are at the same moment. */
-const SAME_MOMENT = 1e-4;
 const WHOLE: FrameZoomView = { zoom: 1, x: 0.5, y: 0.5 };
 
 export function cameraRange(range: EffectSegment | null): CameraRange | null {
@@ -89,8 +87,9 @@ function writeKey(camera: CameraRange, view: FrameZoomView): void {
   const keys: readonly ViewKey[] = effect.viewKeys?.length
     ? effect.viewKeys
     : [{ t: 0, ...stored(viewsOf(camera).from) }];
-  const same = keys.findIndex((key) => Math.abs(key.t - t) < SAME_MOMENT);
-  if (same >= 0) effect.viewKeys = keys.with(same, { t: keys[same]!.t, ...view });
+  const steps = camera.end - camera.start - 1;
+  const same = keyOnFrame(keys, t * steps, (key) => key.t * steps);
+  if (same >= 0) effect.viewKeys = keys.with(same, { t, ...view });
   else if (keys.length < MAX_VIEW_KEYS) effect.viewKeys = [...keys, { t, ...view }].sort((a, b) => a.t - b.t);
 }
 

@@ -3,6 +3,7 @@
  * of a camera. All that is saved at one moment moves and goes together.
  */
 import { clamp } from '#core/base/checks.ts';
+import { keyOnFrame } from '#core/effects/motion/animation.ts';
 import { viewControl, viewKeyAt } from '#core/effects/motion/frame-zoom.ts';
 import { pinControl, pinKeyAt } from '#core/effects/warp/pin-deform.ts';
 import type { AnimationChannel, EffectSegment, ViewKey } from '#core/records/effects.ts';
@@ -148,7 +149,7 @@ export function addPoses(moments: Moments, seconds: number): boolean {
   ): Pose[] => {
     if (keys.length >= MAX_POSES) return [...keys];
     hasRoom = true;
-    if (keys.some((key) => Math.abs(key.t - t) < Math.min(1e-4, 0.5 / moments.steps))) return [...keys];
+    if (keyOnFrame(keys, t * moments.steps, (key) => key.t * moments.steps) >= 0) return [...keys];
     return [...keys, { t, ...poseAt() } as Pose].sort((a, b) => a.t - b.t);
   };
   for (const pin of effect.pins ?? []) {

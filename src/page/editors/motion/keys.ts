@@ -1,7 +1,7 @@
 /** Sets and removes the keys of an effect's channels. Whoever calls this records the edit. */
 
 import type { CurveName } from '#core/base/easing.ts';
-import { endFields, keyframeTime, MAX_KEYS } from '#core/effects/motion/animation.ts';
+import { endFields, keyframeTime, keyOnFrame, MAX_KEYS } from '#core/effects/motion/animation.ts';
 import { phase } from '#core/effects/motion/extended-motion.ts';
 import type { AnimationChannel, Effect, Keyframe } from '#core/records/effects.ts';
 import { patchEffect } from '../../inspector/timing/range-motion.ts';
@@ -72,9 +72,13 @@ export function setKey(
   const { effect, span, fps } = range;
   const time = keyframeTime(effect, phase(effect, moment, span) * span, span, fps);
   const keys = keysOf(effect, channel);
-  const known = keys.find((key) => Math.abs(key.time - time) <= SAME_TIME);
-  if (known) known.value = value;
-  else if (keys.length < MAX_KEYS) {
+  const frameOf = (key: { time: number }) =>
+    (key.time * span * fps) / (effect.animationDuration ?? (span || 1));
+  const known = keys[keyOnFrame(keys, frameOf({ time }), frameOf)];
+  if (known) {
+    known.value = value;
+    if (Math.abs(known.time - time) > SAME_TIME) known.time = time;
+  } else if (keys.length < MAX_KEYS) {
     const added: Keyframe = { time, value, curve };
     setKeys(effect, channel, [...keys, added].sort(byTime));
   }

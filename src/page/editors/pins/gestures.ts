@@ -98,7 +98,7 @@ function dragPin(press: PointerEvent, pressed: PinnedPicture, revert: () => void
     const now = toBox(picture, toCanvasPoint(pointer));
     if (!now) return;
     const { content, uv = [0, 0, 1, 1] } = picture.node;
-    pull(pins.range.effect, pin, pins.moment, {
+    pull(pins.range.effect, pin, pins, {
       dx: from.dx + ((now.x - point.x) / content.width) * uv[2],
       dy: from.dy + ((now.y - point.y) / content.height) * uv[3],
     });
@@ -146,7 +146,7 @@ function click(): void {
   const time = performance.now();
   const isSecond = lastClick?.pinId === pin.id && time - lastClick.time < DOUBLE_CLICK;
   if (isSecond && canRelease(pins)) {
-    pull(pins.range.effect, pin, pins.moment, AT_REST);
+    pull(pins.range.effect, pin, pins, AT_REST);
     lastClick = null;
   } else {
     lastClick = { pinId: pin.id, time };

@@ -80,10 +80,11 @@ export function installPinPanel(refreshStage: () => void): (picture: PinnedPictu
   onClick('pinStyleCancel', ({ range }) => undoStyle(range));
   onClick('pinFree', (pins) => {
     const pin = chosenPin(pins);
-    if (pin) pull(pins.range.effect, pin, pins.moment, AT_REST);
+    if (pin) pull(pins.range.effect, pin, pins, AT_REST);
   });
-  onClick('pinFreeAll', ({ range: { effect }, moment }) => {
-    for (const pin of effect.pins ?? []) if (!pin.locked) pull(effect, pin, moment, AT_REST);
+  onClick('pinFreeAll', (pins) => {
+    const { effect } = pins.range;
+    for (const pin of effect.pins ?? []) if (!pin.locked) pull(effect, pin, pins, AT_REST);
   });
   onClick('pinLock', (pins) => {
     const pin = chosenPin(pins);
@@ -154,7 +155,7 @@ function pullField(id: string, axis: keyof Pull): NumberField<PinRange> {
     write(pins, value) {
       const { range, moment } = pins;
       const pin = chosenPin(pins);
-      if (pin) pull(range.effect, pin, moment, { ...pullAt(range.effect, pin, moment), [axis]: value! });
+      if (pin) pull(range.effect, pin, pins, { ...pullAt(range.effect, pin, moment), [axis]: value! });
     },
     state(pins) {
       const pin = chosenPin(pins);

@@ -1,5 +1,6 @@
 /** How far pins are pulled: one pose that a motion style plays, or poses saved at moments of the range. */
 import { clamp } from '#core/base/checks.ts';
+import { keyOnFrame } from '#core/effects/motion/animation.ts';
 import { pinControl, pinKeyAt } from '#core/effects/warp/pin-deform.ts';
 import type { Effect, Pin, PinPose } from '#core/records/effects.ts';
 
@@ -9,7 +10,7 @@ const MAX_KEYS = 64;
 /** The farthest that a pin may be pulled, in pictures. */
 const REACH = 2;
 /** Moments that are nearer, in shares of the range, are one. */
-export const SAME_MOMENT = 1e-4;
+const SAME_MOMENT = 1e-4;
 export const AT_REST: Pull = { dx: 0, dy: 0 };
 
 export const withinReach = ({ dx, dy }: Pull): Pull => ({
@@ -25,16 +26,24 @@ export function pullAt(effect: Effect, { keys, dx, dy }: Pin, moment: number): P
   return isKeyed(effect) && keys?.length ? pinKeyAt(keys, moment) : { dx, dy };
 }
 
+/** Where the playhead stands in a range, from 0 to 1, and the range's frames. */
+interface Place {
+  readonly moment: number;
+  readonly start: number;
+  readonly end: number;
+}
+
 /** Pulls a pin. While poses drive the range, the pull is saved for the moment. */
-export function pull(effect: Effect, pin: Pin, moment: number, wanted: Pull): void {
+export function pull(effect: Effect, pin: Pin, { moment, start, end }: Place, wanted: Pull): void {
   const pulled = withinReach(wanted);
   if (!isKeyed(effect)) {
     Object.assign(pin, pulled);
     return;
   }
   const keys = firstKeys(pin);
-  const same = keys.findIndex(({ t }) => Math.abs(t - moment) < SAME_MOMENT);
-  if (same >= 0) keys[same] = { t: keys[same]!.t, ...pulled };
+  const steps = end - start - 1;
+  const same = keyOnFrame(keys, moment * steps, (key) => key.t * steps);
+  if (same >= 0) keys[same] = { t: moment, ...pulled };
   else if (keys.length < MAX_KEYS) keys.push({ t: moment, ...pulled });
   setPoses(
     pin,

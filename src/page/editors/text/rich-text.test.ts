@@ -74,6 +74,17 @@ test('words that replace all others keep their style, and take the one that was 
   expect(text.words.runs).toEqual([{ start: 0, end: 3, fontSize: 90, color: '#ff0000' }]);
 });
 
+test('after undo and redo one types on where the edit was', () => {
+  const text = textOf('one two');
+  text.selection = caret(3);
+  for (const letter of 'xyz') text.insert(letter);
+  for (let count = 0; count < 3; count++) text.undo();
+  expect(text.selection).toEqual(caret(3));
+  text.redo();
+  text.insert('!');
+  expect(text.words.content).toBe('onex! two');
+});
+
 test('undo goes back a hundred states at most, and never before the first', () => {
   const text = textOf('');
   for (let count = 0; count < 100; count++) text.insert('x');

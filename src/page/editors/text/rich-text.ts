@@ -56,6 +56,13 @@ export interface RichText {
 
 const MOST_STEPS = 100;
 
+interface Step {
+  readonly words: Words;
+  /** Where the caret was before the edit, and where it left it. */
+  readonly from: Selection;
+  readonly to: Selection;
+}
+
 export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>): RichText {
   let base = initialBase;
   let words = typable(initial);
@@ -64,7 +71,7 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
   /** What the last letters were styled with, once there are none. */
   let emptied: Partial<RunStyle> = {};
   let composition: { words: Words; selection: Selection } | null = null;
-  let steps: Words[] = [clone(words)];
+  let steps: Step[] = [{ words: clone(words), from: selection, to: selection }];
   let step = 0;
 
   /** A copy in which each line is a paragraph, and as much a blank as the canvas draws one. */
@@ -103,23 +110,16 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
     selection = { start: end, end };
   }
 
-  function record(): void {
-    if (JSON.stringify(words) === JSON.stringify(steps[step])) return;
-    steps = [...steps.slice(0, step + 1), clone(words)].slice(-MOST_STEPS);
+  function record(from: Selection): void {
+    if (JSON.stringify(words) === JSON.stringify(steps[step]!.words)) return;
+    steps = [...steps.slice(0, step + 1), { words: clone(words), from, to: selection }].slice(-MOST_STEPS);
     step = steps.length - 1;
   }
 
-  function setWords(next: Words): void {
+  function setWords(next: Words, { start, end }: Selection = selection): void {
     words = typable(next);
     const { length } = words.content;
-    selection = { start: Math.min(selection.start, length), end: Math.min(selection.end, length) };
-  }
-
-  function goTo(target: number): void {
-    const found = steps[target];
-    if (!found) return;
-    step = target;
-    setWords(found);
+    selection = { start: Math.min(start, length), end: Math.min(end, length) };
   }
 
   /** What an input method has made of the words that were there when it started. */
@@ -142,8 +142,9 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
       return clone(words);
     },
     set words(next) {
+      const from = selection;
       setWords(next);
-      record();
+      record(from);
     },
     get base() {
       return base;
@@ -164,8 +165,9 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
     },
     paragraphs: () => paragraphsOf(words, base),
     insert(text, place = selection) {
+      const from = selection;
       replace(place, text);
-      record();
+      record(from);
     },
     style(patch, { wholeIfCollapsed = false } = {}) {
       const isWhole = selection.start === selection.end;
@@ -179,7 +181,7 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
         const keys = patch.clear ? RUN_STYLE_KEYS : (Object.keys(patch) as (keyof RunStyle)[]);
         for (const key of keys) delete pending[key];
       }
-      record();
+      record(selection);
     },
     toggleBold() {
       const { start } = selection;
@@ -189,19 +191,30 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
     align(value) {
       const { start, end } = selection;
       words = wordsOf(applyParagraphAlignment({ ...words, align: base.align }, start, end, value));
-      record();
+      record(selection);
     },
     compose() {
       composition = { words, selection };
     },
     composed: compose,
     endComposition(content) {
+      const from = composition?.selection ?? selection;
       compose(content);
       composition = null;
-      record();
+      record(from);
     },
-    undo: () => goTo(step - 1),
-    redo: () => goTo(step + 1),
+    undo() {
+      if (!step) return;
+      const { from } = steps[step]!;
+      step -= 1;
+      setWords(steps[step]!.words, from);
+    },
+    redo() {
+      const next = steps[step + 1];
+      if (!next) return;
+      step += 1;
+      setWords(next.words, next.to);
+    },
   };
 }
 

@@ -1,5 +1,6 @@
 /** Placing the picked clips together: aligned to the canvas, turned and mirrored as one piece. */
 
+import { applyMatrix, identity, inverseAffine, type Matrix } from '#core/base/matrix.ts';
 import { type Box, normalizePlacement, withinReach } from '#core/clips/placement.ts';
 import {
   flipGroup,
@@ -70,12 +71,10 @@ function changePicked(change: (placements: Placements, middle: Point) => Placeme
   recordEdit();
 }
 
+type Edges = Pick<Box, 'left' | 'right' | 'top' | 'bottom'>;
+
 /** How far a box moves to line up with the canvas. */
-export function alignOffset(
-  box: Pick<Box, 'left' | 'right' | 'top' | 'bottom'>,
-  mode: AlignMode,
-  canvas: Size,
-): Point {
+export function alignOffset(box: Edges, mode: AlignMode, canvas: Size): Point {
   const offset = { x: 0, y: 0 };
   if (mode === 'left') offset.x = -box.left;
   if (mode === 'right') offset.x = canvas.width - box.right;
@@ -86,12 +85,24 @@ export function alignOffset(
   return offset;
 }
 
-/** Lines the picked clips, or the selected one, up with the canvas. They keep their places among themselves. */
-export function alignClips(mode: AlignMode): void {
+/**
+ * Lines the picked clips, or the selected one, up with the canvas. They keep their places among themselves. `toCanvas` leads
+ * there from the stage that they stand on.
+ */
+export function alignClips(mode: AlignMode, toCanvas: Matrix = identity()): void {
   const ids = selectedClipIds().filter((id) => clipById(id));
-  if (!ids.length) return;
-  const { x, y } = alignOffset(seenBounds(ids), mode, session.state);
+  const [a, b, c, d] = toCanvas;
+  const toStage = inverseAffine([a, b, c, d, 0, 0]);
+  if (!ids.length || !toStage) return;
+  const offset = alignOffset(boxThrough(toCanvas, seenBounds(ids)), mode, session.state);
+  const { x, y } = applyMatrix(toStage, offset.x, offset.y);
   placeAsSeen(moveGroup(seenPlacements(ids), x, y, session.state));
   session.guides = [];
   recordEdit();
+}
+
+function boxThrough(matrix: Matrix, { left, right, top, bottom }: Edges): Edges {
+  const corners = [left, right].flatMap((x) => [top, bottom].map((y) => applyMatrix(matrix, x, y)));
+  const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];
+  return { left: Math.min(...xs), right: Math.max(...xs), top: Math.min(...ys), bottom: Math.max(...ys) };
 }

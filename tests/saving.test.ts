@@ -99,7 +99,7 @@ test('what the editor adds to a short document is no edit, and wins against nobo
   const changes = [
     { op: 'remove', clip: 'caption' },
     { op: 'effects', clip: 'a', effects: [{ at: 0, effect: { preset: 'shake' } }] },
-    { op: 'set', project: true, value: { width: 1000 } },
+    { op: 'set', project: true, value: { width: 1000, name: 'Sea' } },
   ];
   // Each of them waits until the page shows it.
   const answers = [patch(service, changes)];
@@ -113,7 +113,7 @@ test('what the editor adds to a short document is no edit, and wins against nobo
   expect(await conflictsOf(service)).toEqual([]);
   expect(await Promise.all(answers)).toMatchObject([{ ready: true }, { ready: true }]);
   expect((await service.read()).project).toMatchObject({
-    width: 1000,
+    ...{ width: 1000, name: 'Sea' },
     tracks: [{ effectTracks: [{ effects: [{ effect: { preset: 'shake' } }] }] }, {}, {}],
     layers: [{}, { placement: { scale: 0.6 } }],
   });

@@ -146,7 +146,7 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
 
   status(t('{0} 여는 중…', targetOf(b)));
   const written = await parseDocument(blob);
-  const name = nameOf(written, b);
+  const name = ownName(written) ?? nameOfPlace(b);
   const history = keepsHistory(b) ? soundHistory(await client.history()) : null;
   const states = history?.entries ?? [];
   for (const state of states) if (isRecord(state)) mendFonts(state);
@@ -236,10 +236,11 @@ function mendFonts(document: StoredProject & Record<string, unknown>): void {
   replaceLostFonts(document);
 }
 
-function nameOf({ name }: StoredProject, { info }: Bridge): string {
-  const own = typeof name === 'string' ? textStart(name.trim(), LONGEST_NAME) : '';
-  return own || info.name || info.folder;
-}
+const ownName = ({ name }: StoredProject): string | undefined =>
+  (typeof name === 'string' && textStart(name.trim(), LONGEST_NAME)) || undefined;
+
+/** What a project without a name of its own is called. */
+const nameOfPlace = ({ info }: Bridge): string => info.name || info.folder;
 
 /** The saved steps, of which only the current one is made ready now. Null when even that one can't be. */
 async function lazyHistory(
@@ -328,7 +329,10 @@ export async function loadIncoming(
 ): Promise<ExchangedProject> {
   const named = withKnownNames(document, session.state);
   const loaded = await loadProject(b, { document: named, states: [], unconverted, report() {} });
-  return mergedForm({ ...loaded.project, name: nameOf(document, b) });
+  const place = nameOfPlace(b);
+  // Whoever leaves out the project's name doesn't give it another one: the page's next save has it again.
+  const name = ownName(document) ?? (b.base?.name === place ? place : undefined);
+  return mergedForm({ ...loaded.project, ...(name !== undefined && { name }) });
 }
 
 /** What the disk holds once its media are ready to play, which may take minutes. */
@@ -390,18 +394,18 @@ async function mergeIntoLive(
   });
   await nextTask();
   if (!rendered || bridge !== b) return 'later';
-  const { name, ...project } = rendered;
   // What a hand holds must not change under it, and what was edited meanwhile isn't part of the merge.
   if (gestureRuns() || !projectEqual(liveDocument(), local)) return 'later';
-  session.projectName = name ?? session.projectName;
+  // A single-file project is called after its file.
+  if (b.info.storage !== 'archive') session.projectName = merged.name ?? session.projectName;
   const { selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId } = session;
-  keepFolders(project, session.state);
+  keepFolders(rendered, session.state);
   // A document that lacked nothing but these would count as a change.
-  fillLatePosters(project);
+  fillLatePosters(rendered);
   const place = keepPlace();
   applyStep(
     {
-      ...project,
+      ...rendered,
       ...{ selectedLayerId: selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId },
     },
     {

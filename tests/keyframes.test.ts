@@ -36,8 +36,10 @@ test('the keys of a zoom are set in the panel, and moved, deleted and added on i
 
   await seek(page, 75);
   await page.fill('#keyValueNumber', '2');
-  await page.keyboard.press('Enter');
+  // It is given to the moment at which it was typed.
+  await dots.first().click();
   await expect.poll(() => dots.count()).toBe(3);
+  await seek(page, 75);
   await page.fill('#keyValueNumber', '11');
   await page.keyboard.press('Enter');
   expect(await value()).toBe('2');

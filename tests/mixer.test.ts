@@ -256,4 +256,15 @@ test('the keys mean the point of a curve that was pressed, until Tab leads to so
   await page.keyboard.press('ArrowRight');
   expect(Number(await volume.inputValue())).toBeGreaterThan(before);
   expect(await point.getAttribute('title')).toContain('-0.5 dB');
+
+  // What is still being typed is for the clip that was selected.
+  const voice = page.locator('.layer-range', { hasText: 'voice' });
+  const pitch = page.locator('#videoPitch');
+  await voice.press('Enter');
+  await pitch.click();
+  await page.keyboard.type('3');
+  await point.click();
+  await expect.poll(() => pitch.inputValue()).toBe('0');
+  await voice.click();
+  await expect.poll(() => pitch.inputValue()).toBe('3');
 });

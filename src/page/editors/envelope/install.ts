@@ -13,6 +13,7 @@ import {
 } from '../../inspector/video/sound-curves.ts';
 import { startDrag } from '../../kit/drag.ts';
 import { control, isElement } from '../../kit/elements.ts';
+import { finishTyping } from '../../kit/typing.ts';
 import { addEditor } from '../../session/editors.ts';
 import { panels } from '../../session/panels.ts';
 import { syncControls } from '../../session/refresh.ts';
@@ -75,7 +76,10 @@ function placeOf({ clientX, clientY }: MouseEvent, { layer, clip }: Held): { tim
 }
 
 function press(event: PointerEvent): void {
-  const held = event.button === 0 && heldBy(event.target);
+  if (event.button !== 0 || !heldBy(event.target)) return;
+  // It may be about the clip that is selected until now.
+  finishTyping(event.target);
+  const held = heldBy(event.target);
   if (!held) return;
   const { part, clip, kind } = held;
   const points = curvePoints(clip, kind);

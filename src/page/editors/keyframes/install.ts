@@ -5,6 +5,7 @@ import { t } from '#core/language/i18n.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import { startDrag } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
+import { finishTyping } from '../../kit/typing.ts';
 import { seekTo, setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
@@ -97,6 +98,8 @@ function dragKey(press: PointerEvent, marker: HTMLElement, rangeId: string, from
     placeMarker(marker, moments, now);
   };
   session.keyframeDrag = true;
+  // It belongs to the moment at which it is typed. The marker stays, since something is dragged by now.
+  finishTyping(marker);
   startDrag(press, {
     holder: marker,
     endings: { cancel: 'restore' },

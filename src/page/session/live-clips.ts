@@ -25,7 +25,7 @@ import type { Layer, Placement } from '#core/records/project.ts';
 import { commit } from './history/history.ts';
 import { panels } from './panels.ts';
 import { draw, syncControls } from './refresh.ts';
-import { deselectRange } from './selection.ts';
+import { deselectRange, firstOnTrack } from './selection.ts';
 import { followedClip } from './selection-sets.ts';
 import { active, sceneSeconds, seenFrame, session } from './session.ts';
 import { status } from './status.ts';
@@ -61,7 +61,7 @@ export function selectEffectTrack(trackId: string, laneId: string): void {
   session.selectedEffectTrackId = laneId;
   const clip = active();
   if (clip && clipTrackId(clip) === trackId) return;
-  session.selectedId = session.state.layers.find((other) => clipTrackId(other) === trackId)?.id ?? null;
+  session.selectedId = firstOnTrack(trackId);
 }
 
 /** What the inspector shows: the selected clip, or that clip with the ranges of the selected lane. */

@@ -45,10 +45,16 @@ export function closedAncestor(clip: Pick<Layer, 'groupId' | 'trackId'>): Layer 
   return closed.at(-1) ?? null;
 }
 
+const shownProject = () => sceneTimelineProject(session.state, panels.sceneLane?.activeId);
+
 /** The clips that the timeline shows: none inside closed groups, and of a scene that is shown alone only its own. */
 export function clipsInSight(): Layer[] {
-  const { layers } = sceneTimelineProject(session.state, panels.sceneLane?.activeId);
-  return withProjectIndex(() => layers.filter((clip) => !closedAncestor(clip)));
+  return withProjectIndex(() => shownProject().layers.filter((clip) => !closedAncestor(clip)));
+}
+
+/** The same of tracks. */
+export function tracksInSight(): Track[] {
+  return (shownProject().tracks ?? []).filter(({ id }) => !closedAncestor({ trackId: id }));
 }
 
 /** The clips picked together, in the order of picking; empty with fewer than two. */

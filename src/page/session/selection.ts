@@ -71,13 +71,16 @@ export function selectAlone(clip: Layer): void {
 }
 
 /**
- * Of what lies in a closed group the group is selected: nobody deletes, or pastes onto, what they don't see. Tells whether that
- * changed anything.
+ * Nobody deletes, or pastes onto, what they don't see. In the place of what lies in a closed group the group is selected, and
+ * nothing in that of what isn't in the scene that the timeline shows alone. Tells whether that changed anything.
  */
-export function leaveClosedGroup(): boolean {
+export function keepSelectionInSight(): boolean {
   const group = closedAncestor(active() ?? { trackId: session.selectedTrackId ?? '' });
   if (group) selectAlone(group);
-  return group !== null;
+  const clip = active();
+  const isHidden = clip !== undefined && !clipsInSight().includes(clip);
+  if (isHidden) selectNothing();
+  return isHidden || group !== null;
 }
 
 /** Several clips together, also for a common move. The last one is what the inspector shows. */
@@ -124,8 +127,9 @@ export function selectOnTrack(trackId: string | null, clipId: string | null = fi
   deselectRange();
 }
 
-function firstOnTrack(trackId: string | null): string | null {
-  return session.state.layers.find((clip) => clipTrackId(clip) === trackId)?.id ?? null;
+/** The first clip on a track that the timeline shows. */
+export function firstOnTrack(trackId: string | null): string | null {
+  return clipsInSight().find((clip) => clipTrackId(clip) === trackId)?.id ?? null;
 }
 
 /** The row on which a paste goes: a track's own or that of a lane. The clip stays selected. */

@@ -6,7 +6,7 @@ import type { EffectSegment } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { apply } from '../history/apply.ts';
 import { stepHistory } from '../history/history.ts';
-import { panels } from '../panels.ts';
+import { panels, type SceneLaneHandle } from '../panels.ts';
 import { select, toggleMulti } from '../selection.ts';
 import { session } from '../session.ts';
 import { blindStage, clip, layer, messages, openProject, track } from '../testing.ts';
@@ -187,6 +187,26 @@ test('the Delete key’s clip goes alone, also while others are picked', () => {
   removeSelected();
   expect(session.state.layers.map(({ id }) => id)).toEqual(['b', 'c']);
   expect(messages.at(-1)).toBe('"a"만 삭제했습니다. 함께 선택한 클립은 그대로입니다.');
+});
+
+test('while the timeline shows one scene, neither Delete nor undo selects a clip outside of it', async () => {
+  const inScene = { trackId: 'row', sceneId: 's' };
+  openProject([clip('a', 0, 1, inScene), clip('b', 1, 2, inScene), clip('out', 3, 4, { trackId: 'row' })], {
+    scenes: [{ id: 's', name: 's', start: 0, end: 2 }],
+  });
+  select('out');
+  layer('out').placement.x = 9;
+  finishEdit();
+  panels.sceneLane = { activeId: 's' } as SceneLaneHandle;
+  select('a');
+  removeSelected();
+  expect(session.selectedId).toBe('b');
+  removeSelected();
+  expect(session.selectedId).toBeNull();
+  stepHistory(-1);
+  stepHistory(-1);
+  await expect.poll(steps).toBe(1);
+  expect(session.selectedId).toBeNull();
 });
 
 test('gaps close behind removed clips and before a clip; a refusal removes nothing', () => {

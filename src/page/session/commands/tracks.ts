@@ -9,7 +9,7 @@ import type { Track } from '#core/records/project.ts';
 import { panels } from '../panels.ts';
 import { draw, syncControls } from '../refresh.ts';
 import { deselectLane, selectOnTrack, showTall } from '../selection.ts';
-import { closedAncestor } from '../selection-sets.ts';
+import { tracksInSight } from '../selection-sets.ts';
 import { session } from '../session.ts';
 import { status } from '../status.ts';
 import { ensureTracks } from '../track-upkeep.ts';
@@ -106,6 +106,6 @@ export function deleteMediaTrack(id: string): void {
   removeClips(state.layers.flatMap((clip) => (clipTrackId(clip) === id ? [clip.id] : [])));
   state.tracks = state.tracks?.filter((track) => track.id !== id);
   // Another Delete must not hit what nobody sees.
-  selectOnTrack(state.tracks?.findLast((track) => !closedAncestor({ trackId: track.id }))?.id ?? null);
+  selectOnTrack(tracksInSight().at(-1)?.id ?? null);
   finishEdit(t('삭제했습니다.'));
 }

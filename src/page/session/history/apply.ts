@@ -8,7 +8,7 @@ import { editors } from '../editors.ts';
 import { isDemo } from '../initial-document.ts';
 import { panels } from '../panels.ts';
 import { draw, rebuild, schedulePreview, syncControls } from '../refresh.ts';
-import { leaveClosedGroup, showTall } from '../selection.ts';
+import { keepSelectionInSight, showTall } from '../selection.ts';
 import { session } from '../session.ts';
 import { showError } from '../status.ts';
 import type { Snapshot } from './history-types.ts';
@@ -59,5 +59,5 @@ export function selectFrom(project: Snapshot): void {
   showTall(session.selectedTrackId, session.selectedId);
   session.selectedEffectTrackId = project.selectedEffectTrackId ?? null;
   session.selectedEffectId = project.selectedEffectId ?? null;
-  leaveClosedGroup();
+  keepSelectionInSight();
 }

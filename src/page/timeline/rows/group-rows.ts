@@ -3,7 +3,7 @@ import { isGroup } from '#core/document/group-model.ts';
 import { curveView } from '../../inspector/video/sound-curves.ts';
 import { operationPerformance } from '../../kit/diagnostics/performance-overlay.ts';
 import { draw, renderTimeline, syncControls } from '../../session/refresh.ts';
-import { leaveClosedGroup } from '../../session/selection.ts';
+import { keepSelectionInSight } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { clearOutdatedStatus } from '../../session/status.ts';
@@ -27,7 +27,7 @@ export function toggleGroupOpen(id: string): void {
   const { expandedGroups } = session;
   if (!expandedGroups.delete(id)) expandedGroups.add(id);
   clearOutdatedStatus();
-  if (leaveClosedGroup()) syncControls();
+  if (keepSelectionInSight()) syncControls();
   else renderTimeline();
   const drawn = performance.now();
   operationPerformance.record('groupToggleTimeline', drawn - began);

@@ -5,6 +5,7 @@ import { assertScenes } from '../document/scene-model.ts';
 import { randomSource, savable, testProject } from '../document/testing.ts';
 import { sceneFrame } from '../frame/scene.ts';
 import type { Project } from '../records/project.ts';
+import { LanesFull } from './effect-placement.ts';
 import { edits } from './testing-edits.ts';
 import { expectSamePlayback } from './testing-playback.ts';
 
@@ -29,8 +30,9 @@ function editAtRandom(seed: number, steps: number): Set<string> {
       // What the editor tests before it records an edit.
       assertScenes(edited);
     } catch (error) {
-      // A refusal is a plain error with a reason; everything else is a fault of the code.
-      if ((error as Error).constructor !== Error) throw new Error(told, { cause: error });
+      // A refusal is an error with a reason; those that JavaScript itself throws are faults of the code.
+      const isRefusal = error instanceof LanesFull || (error as Error).constructor === Error;
+      if (!isRefusal) throw new Error(told, { cause: error });
       continue;
     }
     try {

@@ -136,6 +136,13 @@ it('fills loops by their rule, and open lines not at all', () => {
     strokeWidth: 8,
   };
   expect(across(draw(open), 40, 47, 52, 60)).toBe('.rr.');
+  const line = [
+    [0, 30],
+    [100, 30],
+  ];
+  const dots = { ...open, paths: [line], strokeStyle: 'dot' };
+  for (const strokeCap of ['round', 'butt', 'square'])
+    expect(across(draw({ ...dots, strokeCap }), 3, 12, 27, 35), strokeCap).toBe('r.r.');
 });
 
 describe('arrows', () => {

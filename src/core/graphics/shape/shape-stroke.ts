@@ -13,8 +13,10 @@ export function dashPattern(shape: ShapeRecord, layout: Size, strokeWidth: numbe
     case 'dash':
       return [4 * strokeWidth, 2 * strokeWidth];
     case 'dot':
-      // A dash of almost no length with round caps is a dot.
-      return [0.01, 3 * strokeWidth];
+      // A dash of almost no length with round caps is a dot. Without any caps nothing would be left of it.
+      return isOpenPath(shape) && shape.strokeCap === 'butt'
+        ? [strokeWidth, 2 * strokeWidth]
+        : [0.01, 3 * strokeWidth];
     case 'custom': {
       const scale = strokeScale(shape, layout);
       return (shape.strokeDashArray ?? []).map((length) => length * scale);

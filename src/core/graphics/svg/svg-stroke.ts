@@ -46,7 +46,7 @@ export function readSvgStroke(attribute: (name: string) => string | undefined, f
     stroke,
     strokeOpacity,
     strokeWidth,
-    ...readDashes(dashes, width, factor),
+    ...readDashes(dashes, width, factor, attribute('stroke-linecap') === 'butt'),
     strokeDashOffset,
     strokeCap,
     strokeJoin,
@@ -58,6 +58,7 @@ function readDashes(
   text: string,
   strokeWidth: number,
   factor: number,
+  isFlat: boolean,
 ): Pick<SvgStroke, 'strokeStyle' | 'strokeDashArray'> {
   if (text === 'none') return { strokeStyle: 'solid' };
   const tokens = listValues(text);
@@ -71,6 +72,7 @@ function readDashes(
     lengths.length === pattern.length &&
     lengths.every((length, index) => Math.abs(length - pattern[index]!) <= TOLERANCE);
   if (are(4 * strokeWidth, 2 * strokeWidth)) return { strokeStyle: 'dash' };
+  if (isFlat && are(strokeWidth, 2 * strokeWidth)) return { strokeStyle: 'dot' };
   if (Math.abs(factor - 1) <= TOLERANCE && are(0.01, 3 * strokeWidth)) return { strokeStyle: 'dot' };
   return { strokeStyle: 'custom', strokeDashArray: lengths.map((length) => length * factor) };
 }

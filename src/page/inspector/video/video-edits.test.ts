@@ -81,7 +81,11 @@ test('fitting the display moves no other clip and lengthens the timeline', () =>
   session.state.durationInFrames = 60;
   fitDisplay(session.state, layer('a'));
   expect(session.state.durationInFrames).toBe(120);
-  expect(trimFrame(session.state, layer('a'), 'end', 120)).toBe(119);
+  const edges = () =>
+    (['start', 'end'] as const).map((edge) => trimFrame(session.state, layer('a'), edge, 120));
+  expect(edges()).toEqual([0, 119]);
+  layer('a').video!.reverse = true;
+  expect(edges()).toEqual([119, 0]);
 });
 
 test.each([

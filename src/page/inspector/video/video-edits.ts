@@ -9,10 +9,11 @@ export function fitDisplay(project: Project, clip: Layer): void {
   growProject(project, clipEnd(clip));
 }
 
-/** The frame that a trim slider shows: the clip's first one, or the one at which its source ends. */
+/** The frame that a trim slider shows: the clip's first one, or the one at which its source ends. Backwards it begins there. */
 export function trimFrame(project: Project, clip: Layer, edge: 'start' | 'end', played: number): number {
   const first = Math.round(clipStart(clip) * project.fps);
-  return edge === 'start' ? first : Math.min(project.durationInFrames - 1, first + played - 1);
+  const isFirst = (edge === 'start') !== Boolean(clip.video?.reverse);
+  return isFirst ? first : Math.min(project.durationInFrames - 1, first + played - 1);
 }
 
 /** Fields show fewer digits than the length of a film has: who types its end as it is read means the end. */

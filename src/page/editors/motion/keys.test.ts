@@ -111,6 +111,19 @@ test('the keys of a look share their moments, and its other values stay as they 
   });
 });
 
+test('a colour whose key lies between two frames stays the same when another value of its look is set', () => {
+  const shapeFillColor: Keyframe<string>[] = [
+    { time: 0.96, value: '#ff0000', curve: 'linear' },
+    { time: 2, value: '#0000ff', curve: 'linear' },
+  ];
+  const more = { animation: { shapeFillColor }, animationDuration: 4 };
+  add(edit('shapeStyle', more, { shape, dimensions }), 1, 0.2, false, 'shapeStrokeOpacity');
+  expect(pairs(selectedSegment()!.effect.animation!.shapeFillColor)).toEqual([
+    [1, '#ff0000'],
+    [2, '#0000ff'],
+  ]);
+});
+
 test.each<[PresetId, Partial<Effect>, Partial<Effect>]>([
   ['zoom', { zoomFrom: 2, zoomTo: 3 }, { zoomFrom: 2, zoomTo: 3 }],
   ['trail', { trailOpacity: 0.3 }, { trailOpacity: 0.3 }],

@@ -47,15 +47,26 @@ function setKeys(effect: Effect, channel: AnimationChannel, keys: Keyframe[]): v
   effect.animation = { ...effect.animation, [channel]: keys };
 }
 
+/** When a key is saved for a moment of the range, and the one that is saved there already. */
+function placeOf(range: KeyedRange, channel: AnimationChannel, moment: number) {
+  const { effect, span, fps } = range;
+  const time = keyframeTime(effect, phase(effect, moment, span) * span, span, fps);
+  const keys = keysOf(effect, channel);
+  const frameOf = (key: { time: number }) =>
+    (key.time * span * fps) / (effect.animationDuration ?? (span || 1));
+  return { time, known: keys[keyOnFrame(keys, frameOf({ time }), frameOf)] };
+}
+
 /**
  * Sets a channel's value at a time of the range; without one, the value that it has there. A look gets keys on its other
  * channels too, which keep their values.
  */
 export function writeKey(range: KeyedRange, channel: AnimationChannel, time: number, value?: KeyValue): void {
   const moment = Math.max(0, Math.min(range.span, time));
+  const valueNow = (other: AnimationChannel) =>
+    placeOf(range, other, moment).known?.value ?? valueAt(range, other, moment);
   const values = linkedChannels(range, channel).map(
-    (other) =>
-      [other, other === channel && value !== undefined ? value : valueAt(range, other, moment)] as const,
+    (other) => [other, other === channel && value !== undefined ? value : valueNow(other)] as const,
   );
   for (const [other, now] of values) setKey(range, other, moment, now);
 }
@@ -69,12 +80,9 @@ export function setKey(
   curve: CurveName = 'linear',
 ): void {
   startKeys(range, channel);
-  const { effect, span, fps } = range;
-  const time = keyframeTime(effect, phase(effect, moment, span) * span, span, fps);
+  const { effect } = range;
+  const { time, known } = placeOf(range, channel, moment);
   const keys = keysOf(effect, channel);
-  const frameOf = (key: { time: number }) =>
-    (key.time * span * fps) / (effect.animationDuration ?? (span || 1));
-  const known = keys[keyOnFrame(keys, frameOf({ time }), frameOf)];
   if (known) {
     known.value = value;
     if (Math.abs(known.time - time) > SAME_TIME) known.time = time;

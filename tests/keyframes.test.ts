@@ -39,7 +39,14 @@ test('the keys of a zoom are set in the panel, and moved, deleted and added on i
   // It is given to the moment at which it was typed.
   await dots.first().click();
   await expect.poll(() => dots.count()).toBe(3);
+  await page.keyboard.press('m');
   await seek(page, 75);
+  await page.fill('#keyValueNumber', '1.5');
+  await page.click('[data-marker-id]');
+  await seek(page, 75);
+  expect(await value()).toBe('1.5');
+  await page.fill('#keyValueNumber', '2');
+  await page.keyboard.press('Enter');
   await page.fill('#keyValueNumber', '11');
   await page.keyboard.press('Enter');
   expect(await value()).toBe('2');

@@ -85,6 +85,7 @@ export function pressTimeline(event: PointerEvent, pressed: HTMLElement): Press 
   const marker = pressed.closest<HTMLElement>('[data-marker-id]');
   if (marker) {
     event.preventDefault();
+    finishTyping(marker);
     jumpToMarker(marker.dataset.markerId!);
     return null;
   }

@@ -44,6 +44,9 @@ test('typed letters continue the style before them, and bold that is pressed wai
   text.toggleBold();
   text.insert('e');
   expect(text.typingStyle().bold).toBe(false);
+  text.selection = caret(5);
+  text.insert('c');
+  expect(text.words.runs).toContainEqual({ start: 4, end: 7, bold: true });
 });
 
 test('an input method writes in the style of what it replaces, as one step', () => {

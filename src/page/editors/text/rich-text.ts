@@ -157,6 +157,8 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
     },
     set selection(next) {
       selection = next;
+      // What is typed elsewhere looks like what stands there.
+      pending = {};
     },
     typingStyle: () => ({ ...styleOf(base), ...continuedStyle() }),
     typingAlign() {

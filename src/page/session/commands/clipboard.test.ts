@@ -1,9 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import type { EffectTrack } from '#core/records/effects.ts';
 import { fileSignature, isOwnPaste } from '../../menus/system-clipboard.ts';
+import { commit } from '../history/history.ts';
 import { type LibraryHandle, panels } from '../panels.ts';
-import { select, toggleMulti } from '../selection.ts';
+import { clearSelection, select, toggleMulti } from '../selection.ts';
+import { clipsInSight } from '../selection-sets.ts';
 import { active, session } from '../session.ts';
 import { clip, layer, messages, openProject, track } from '../testing.ts';
 import { timeGroup } from '../time-group.ts';
@@ -54,6 +57,18 @@ test('clips are pasted behind what takes their place, with their effects', () =>
   // The row of the new clip is the tall one.
   pasteClipboard({ at: 7, track: 'b' });
   expect(session).toMatchObject({ selectedTrackId: 'b', rowSelTrackId: 'b' });
+});
+
+test('a clip that is pasted into the closed group it came from is seen there', () => {
+  createGroup(session.state, ['a', 'b'], { id: 'g' });
+  commit();
+  session.expandedGroups.add('g');
+  select('a');
+  copySelection();
+  clearSelection();
+  pasteClipboard({ at: 1 });
+  expect(active()!.groupId).toBe('g');
+  expect(clipsInSight()).toContain(active());
 });
 
 test('the copies of several clips are dragged along the timeline together', () => {

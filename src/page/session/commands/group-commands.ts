@@ -59,10 +59,7 @@ export function makeGroup(): void {
 export function makeEmptyGroup(start: number = playheadTime(), parentId?: string): void {
   markerEdit(() => {
     const group = newGroup([], { start, parentId });
-    if (parentId) {
-      group.groupId = parentId;
-      session.expandedGroups.add(parentId);
-    }
+    if (parentId) group.groupId = parentId;
     keepNewClipsInView();
     selectAlone(group);
     session.expandedGroups.add(group.id);

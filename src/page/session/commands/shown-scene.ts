@@ -1,23 +1,27 @@
-/** What becomes of new clips while the timeline shows one scene alone. */
-import { groupParent } from '#core/document/group-model.ts';
+/** What becomes of new clips in a closed group, and while the timeline shows one scene alone. */
+import { groupAncestors, groupParent } from '#core/document/group-model.ts';
 import { registerSceneArea, sceneAreaCandidates } from '#core/edits/scenes/scene-area.ts';
 import { currentEntry } from '../history/history-list.ts';
 import { panels } from '../panels.ts';
 import { session } from '../session.ts';
 
 /**
- * Lets the clips that were made since the last undo step join the scene that the timeline shows alone, as their menu would:
- * nobody should make a clip and not find it. Unless all of them lie in its time, the timeline shows everything again. For
- * commands that make clips, ahead of their undo step.
+ * Nobody should make a clip and not find it. Opens the groups that got clips since the last undo step. All other new clips join
+ * the scene that the timeline shows alone, as their menu would; unless all of them lie in its time, the timeline shows
+ * everything again. For commands that make clips, ahead of their undo step.
  */
 export function keepNewClipsInView(): void {
   // An asset's preview would lie over them.
   panels.library?.takeStage();
-  const { state } = session;
+  const { state, expandedGroups } = session;
+  const known = new Set(currentEntry()?.layers.map(({ id }) => id));
+  for (const clip of state.layers) {
+    if (known.has(clip.id)) continue;
+    for (const { id } of groupAncestors(state, clip)) if (known.has(id)) expandedGroups.add(id);
+  }
   const { sceneLane } = panels;
   const shownId = sceneLane?.activeId;
   if (!shownId) return;
-  const known = new Set(currentEntry()?.layers.map(({ id }) => id));
   const made = state.layers.filter((clip) => !known.has(clip.id) && !groupParent(state, clip));
   const ids = made.filter(({ sceneId }) => !sceneId).map(({ id }) => id);
   const isElsewhere = made.some(({ sceneId }) => sceneId && sceneId !== shownId);

@@ -270,7 +270,9 @@ test('Korean and Japanese input, styled letters and undo, typed and after a relo
   await page.keyboard.press('Control+A');
   // A button takes a number as given, and brings back the words.
   await page.click('#textRangeSize');
-  await page.keyboard.type('60');
+  await page.keyboard.type('6');
+  await page.locator('[data-panel="text"] h2').first().click();
+  await page.keyboard.type('0');
   await page.click('#textAlignToolbar [data-value="right"]');
   await page.keyboard.press('Escape');
 

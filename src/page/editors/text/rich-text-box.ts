@@ -167,7 +167,7 @@ export function createRichTextBox(
   return {
     text,
     style: (patch, options) => edit(() => text.style(patch, options)),
-    align: (value) => edit(() => text.align(value), { focus: true }),
+    align: (value) => edit(() => text.align(value)),
     returnFocus() {
       // An element that was moved in the page hears nothing more of what an input method was at.
       endComposition();

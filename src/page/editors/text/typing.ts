@@ -72,13 +72,13 @@ export function installTyping(onCaret: () => void): void {
     isPressedAtWork = false;
   };
   listen(document, 'keydown', forgetPress, true);
-  // The caret stays in the text while its panel's buttons are pressed. A field that has the focus instead gives its value.
+  // The caret stays in the text while its panel's buttons are pressed, or comes back from a field, which gives its value.
   qs('[data-panel="text"]')?.addEventListener('mousedown', (event) => {
     const { target } = event;
-    const isInWords = typing !== null && activeElement() === typing.element;
-    if (isInWords && isElement(target) && !target.closest('input, select, textarea, label, summary')) {
-      event.preventDefault();
-    }
+    if (!typing || !isElement(target)) return;
+    if (target.closest('input, select, textarea, label, summary')) return;
+    event.preventDefault();
+    if (target.closest('button') && activeElement() !== typing.element) typing.rich.returnFocus();
   });
 }
 

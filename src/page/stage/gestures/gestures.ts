@@ -177,8 +177,14 @@ function isEdge(handle: ResizeHandle): handle is 'n' | 's' | 'e' | 'w' {
 /** Turns a clip about the middle of its box. */
 export function rotateClip(press: PointerEvent, clip: Layer, box: Element): StageGesture {
   const { left, top, width, height } = box.getBoundingClientRect();
-  const angleOf = ({ clientX, clientY }: StagePointer) =>
-    (Math.atan2(clientY - top - height / 2, clientX - left - width / 2) * 180) / Math.PI;
+  const middle = toCanvasPoint({ clientX: left + width / 2, clientY: top + height / 2 });
+  const toStage = ownStage(clip);
+  // In a mirrored group clips turn the other way.
+  const angleOf = (pointer: StagePointer) => {
+    const at = toCanvasPoint(pointer);
+    const { x, y } = toStage({ x: at.x - middle.x, y: at.y - middle.y });
+    return (Math.atan2(y, x) * 180) / Math.PI;
+  };
   const turn = createTurn(angleOf(press));
   const { placement } = clip;
   return {

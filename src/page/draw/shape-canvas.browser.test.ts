@@ -85,6 +85,12 @@ describe('a border', () => {
       expect(tone[channel]).toBeCloseTo(value, -0.7);
   });
 
+  it('goes around rounded corners, and has sharp ones inside only where it is wide enough', () => {
+    const colorAt = (strokeWidth: number, place: number) =>
+      pixelAt(draw({ outerRadius: 20, strokeWidth }), place, place).join();
+    expect([colorAt(4, 7), colorAt(10, 11)]).toEqual(['255,0,0,255', '0,0,255,255']);
+  });
+
   it('can be dashed, and leaves the paint between its dashes', () => {
     const dashed = draw({
       strokeWidth: 10,

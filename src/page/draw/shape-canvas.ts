@@ -2,6 +2,7 @@
 
 import { canvasArrowVector, type OpenLines } from '#core/graphics/shape/arrows.ts';
 import {
+  innerEdgeRadii,
   type ShapeGeometry,
   shapeRenderGeometry,
   strokeScale,
@@ -115,7 +116,7 @@ function layOut(shape: ShapeRecord, layout: Size, canvas: Size): Sheet {
     border,
     rule: isPath ? (shape.fillRule ?? 'evenodd') : 'evenodd',
     outer,
-    inner: hasRing ? contour(shape, geometry, border, geometry.innerRadii) : outer,
+    inner: hasRing ? contour(shape, geometry, border, innerEdgeRadii(geometry, border)) : outer,
     stroked: isPath || isDashed,
     opaque: shape.fillEnabled && shape.fillOpacity === 1,
   };

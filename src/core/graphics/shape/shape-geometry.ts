@@ -301,6 +301,22 @@ export function roundedCorners(
   });
 }
 
+/**
+ * The rounding of a border's inner edge. Its corner would cut through a thin border around a rounded one: where less than
+ * half of the border's width would be left, all of it is kept.
+ */
+export function innerEdgeRadii(
+  { points, outerRadii, innerRadii }: Pick<ShapeGeometry, 'points' | 'outerRadii' | 'innerRadii'>,
+  border: number,
+): number[] {
+  return roundedCorners(points, outerRadii).map(({ point, start, end, radius }, index) => {
+    const inner = innerRadii[index] ?? 0;
+    const sine = radius / Math.hypot(radius, start[0] - point[0], start[1] - point[1]);
+    const isThin = border * (1 - sine / 2) < (radius - inner) * (1 - sine);
+    return isThin && side(point, start, end) < 0 ? radius - border : inner;
+  });
+}
+
 /** Whether an inset leaves anything of a shape. A border that is too wide for a part of it covers the whole. */
 export function leavesInside({ type }: ShapeRecord, geometry: ShapeGeometry, inset: number): boolean {
   if (type === 'path') return true;

@@ -78,10 +78,10 @@ export function isEdited({ range }: PinRange): boolean {
 
 /** What the picture shows in place of the playhead's frame. */
 export function wantedPreview(pins: PinRange): PinPreview | null {
-  const { range, moment } = pins;
+  const { range } = pins;
   if (!isEdited(pins)) return null;
   if (choice.compares) {
-    const u = momentBefore(range.effect, moment);
+    const u = momentBefore(range.effect, pins);
     return u === null ? UNPINNED : { id: range.id, u };
   }
   return choice.pulls && !isKeyed(range.effect) ? range.id : null;

@@ -9,8 +9,6 @@ export type Pull = Pick<PinPose, 'dx' | 'dy'>;
 const MAX_KEYS = 64;
 /** The farthest that a pin may be pulled, in pictures. */
 const REACH = 2;
-/** Moments that are nearer, in shares of the range, are one. */
-const SAME_MOMENT = 1e-4;
 export const AT_REST: Pull = { dx: 0, dy: 0 };
 
 export const withinReach = ({ dx, dy }: Pull): Pull => ({
@@ -71,13 +69,14 @@ export function enterKeys(effect: Effect): void {
   for (const pin of effect.pins ?? []) if (!pin.locked) pin.keys = firstKeys(pin);
 }
 
-/** The last moment before this one at which a free pin has a pose. */
-export function momentBefore(effect: Effect, moment: number): number | null {
+/** The last moment before the playhead's at which a free pin has a pose. */
+export function momentBefore(effect: Effect, { moment, start, end }: Place): number | null {
   if (!isKeyed(effect)) return null;
   const times = (effect.pins ?? []).flatMap(({ locked, keys = [] }) =>
     locked ? [] : keys.map(({ t }) => t),
   );
-  const before = times.filter((t) => t < moment - SAME_MOMENT);
+  const frameOf = (t: number) => Math.round(t * (end - start - 1));
+  const before = times.filter((t) => frameOf(t) < frameOf(moment));
   return before.length ? Math.max(...before) : null;
 }
 

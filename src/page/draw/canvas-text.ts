@@ -33,7 +33,6 @@ export interface CanvasText extends TextFace {
   gradient?: Gradient;
   stroke?: string;
   strokeWidth?: number;
-  opacity?: number;
 }
 
 let measuring: RasterContext | undefined;
@@ -61,7 +60,6 @@ export function drawCanvasTexts(context: RasterContext, texts: readonly CanvasTe
   for (const { text } of texts) checkLine(text);
   withState(context, () => {
     const base = context.getTransform();
-    const opacity = context.globalAlpha;
     context.lineJoin = 'round';
     for (const run of texts) {
       const { x, y, left = 0, top = 0, rotation = 0, scale = 1, skew = 0 } = run;
@@ -69,7 +67,6 @@ export function drawCanvasTexts(context: RasterContext, texts: readonly CanvasTe
       const sin = Math.sin(rotation) * scale;
       context.setTransform(base);
       context.transform(cos, sin, cos * skew - sin, sin * skew + cos, x, y);
-      context.globalAlpha = opacity * (run.opacity ?? 1);
       setFace(context, run);
       const fill = run.gradient ? canvasGradient(context, run.gradient, x, y) : run.fill;
       if (fill !== undefined) {

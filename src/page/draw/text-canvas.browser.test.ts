@@ -92,6 +92,17 @@ describe('outlines', () => {
     expect(found.none).toBeGreaterThanOrEqual(2);
   });
 
+  it('are translucent together, also where those of two letters overlap', () => {
+    const near = { content: '|||', letterSpacing: -10, outlineWidth: 16, outerOutlineWidth: 0 };
+    const { data } = contextOf(draw({ ...near, fillOpacity: 0, outlineOpacity: 0.5 })).getImageData(
+      0,
+      0,
+      200,
+      200,
+    );
+    expect(Math.max(...data.filter((_, index) => index % 4 === 3))).toBeLessThanOrEqual(129);
+  });
+
   it('stay when the fill is gone', () => {
     const hollow = draw({ ...wall, fillOpacity: 0, texture: 'stripes' });
     expect(count(hollow, [255, 0, 0])).toBe(0);

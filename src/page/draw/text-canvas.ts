@@ -128,35 +128,52 @@ function drawLayout(canvas: RasterCanvas, layout: TextLayout, visibleWords?: num
     pens.flatMap((pen) => extrusion(pen, text)),
   );
   if (text.outlines.length) drawOutlineStack(main, pens, text);
-  drawCanvasTexts(
-    main,
-    pens.flatMap((pen) => outerOutline(pen, text)),
-  );
-  drawCanvasTexts(
-    main,
-    pens.flatMap((pen) => outline(pen, text)),
-  );
+  for (const band of [outerOutline, outline]) {
+    drawTogether(
+      main,
+      pens.flatMap((pen) => band(pen, text)),
+      text.outlineOpacity,
+    );
+  }
   const gradient = text.colorTo === null ? null : graphicGradient(text, text.color, width, height);
   const warped = gradient !== null && text.warp !== 'none';
   if (!warped && !hasSurface(text)) {
-    drawCanvasTexts(
+    drawTogether(
       main,
-      pens.map((pen) => filled(pen, text, gradient)),
+      pens.map((pen) => filled(pen, gradient)),
+      text.fillOpacity,
     );
     return;
   }
   const surface = borrowCanvas(width, height);
   if (warped) drawWarpedGradient(surface, pens, text, gradient);
   else
-    drawCanvasTexts(
+    drawTogether(
       surface,
-      pens.map((pen) => filled(pen, text, gradient)),
+      pens.map((pen) => filled(pen, gradient)),
+      text.fillOpacity,
     );
   drawGraphicFills(surface, text);
   drawGraphicTexture(surface, text, { unit: text.fontSize, opacity: text.fillOpacity });
   drawInnerShadows(surface, surfaceInnerShadows(text), text.fillOpacity);
   drawLayer(main, surface);
   giveBack(surface);
+}
+
+/** Draws letters that are translucent as a whole: where two overlap, one would shine through the other. */
+function drawTogether(context: RasterContext, letters: readonly CanvasText[], opacity: number): void {
+  if (opacity === 1) {
+    drawCanvasTexts(context, letters);
+    return;
+  }
+  if (!letters.length || !opacity) return;
+  const layer = borrowCanvas(context.canvas.width, context.canvas.height);
+  drawCanvasTexts(layer, letters);
+  withState(context, () => {
+    context.globalAlpha = opacity;
+    drawLayer(context, layer);
+  });
+  giveBack(layer);
 }
 
 /** Whether the fill has more to it than its colour or gradient. */
@@ -231,30 +248,17 @@ function outerOutline({ run, style }: Pen, text: TextRecord): CanvasText[] {
       ...run,
       stroke: text.outerOutlineColor,
       strokeWidth: 2 * (style.outlineWidth + text.outerOutlineWidth),
-      opacity: text.outlineOpacity,
     },
   ];
 }
 
-function outline({ run, style }: Pen, text: TextRecord): CanvasText[] {
+function outline({ run, style }: Pen): CanvasText[] {
   if (!style.outlineWidth) return [];
-  return [
-    {
-      ...run,
-      stroke: style.outlineColor,
-      strokeWidth: 2 * style.outlineWidth,
-      opacity: text.outlineOpacity,
-    },
-  ];
+  return [{ ...run, stroke: style.outlineColor, strokeWidth: 2 * style.outlineWidth }];
 }
 
-function filled({ run, style }: Pen, text: TextRecord, gradient: Gradient | null): CanvasText {
-  return {
-    ...run,
-    fill: style.color,
-    opacity: text.fillOpacity,
-    ...(style.colorTo !== null && gradient && { gradient }),
-  };
+function filled({ run, style }: Pen, gradient: Gradient | null): CanvasText {
+  return { ...run, fill: style.color, ...(style.colorTo !== null && gradient && { gradient }) };
 }
 
 /** Further bands around the outer outline, each the difference of the glyphs grown by two distances. */
@@ -306,9 +310,10 @@ function drawWarpedGradient(
     context.fillRect(0, 0, context.canvas.width, context.canvas.height);
   });
   const solid = pens.filter(({ style }) => style.colorTo === null);
-  drawCanvasTexts(
+  drawTogether(
     context,
-    solid.map((pen) => filled(pen, text, null)),
+    solid.map((pen) => filled(pen, null)),
+    text.fillOpacity,
   );
 }
 

@@ -90,6 +90,30 @@ test('the menu of an effect switches that one off and deletes it, though another
   expect(await other!.getAttribute('class')).not.toContain('off');
 });
 
+test('a right-click on the stage means the clip that is seen there, and the selected one on its own box', async () => {
+  const clip = (id: string) => ({ id, trackId: id, shape: { type: 'star' }, timing: { start: 0, end: 4 } });
+  const fade = { preset: 'enter', transitionMotion: 'fade', transitionFade: true };
+  const effectTracks = [
+    { id: 'lane', effects: [{ id: 'fx', clipId: 'hidden', start: 0, end: 1, effect: fade }] },
+  ];
+  const layers = ['seen', 'hidden'].map((id) => ({ ...clip(id), name: id }));
+  const project = { layers, tracks: [{ id: 'seen' }, { id: 'hidden', effectTracks }] };
+  const page = await editor.open({
+    address: `#json=${encodeURIComponent(JSON.stringify(project))}`,
+    started: (opened) => says(opened, '프로젝트를 열었습니다'),
+  });
+  const menuOf = async () => {
+    await page.locator('#stage').click({ button: 'right' });
+    const title = await page.locator('[role="menu"]').first().innerText();
+    await page.keyboard.press('Escape');
+    return title.split('\n')[0];
+  };
+  expect(await menuOf()).toBe('hidden');
+  // Nothing is selected then.
+  await page.keyboard.press('Escape');
+  expect(await menuOf()).toBe('seen');
+});
+
 test('a double click in a menu presses nothing behind it', async () => {
   const page = await editor.open();
   await bars(page).first().click({ button: 'right' });

@@ -8,6 +8,7 @@ import { pickEffect, select } from '../session/selection.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { active, playheadTime, session } from '../session/session.ts';
 import { isPresenting } from '../stage/geometry.ts';
+import { clipUnder } from '../stage/gestures/press.ts';
 import { CLIP_RANGE } from '../timeline/bars/range-bar.ts';
 import { dropTime } from '../timeline/drags/drop-time.ts';
 import { itemOf, selectItem } from '../timeline/drags/press.ts';
@@ -59,7 +60,9 @@ function openStageMenu(event: MouseEvent): void {
   // Nothing is edited in the player, and the menu would lie behind it.
   if (!isElement(target) || isPresenting()) return;
   const place = { x, y, at: playheadTime(), page: target.ownerDocument };
-  const clip = clipById(target.closest<HTMLElement>('[data-layer-id]')?.dataset.layerId);
+  const boxClip = clipById(target.closest<HTMLElement>('[data-layer-id]')?.dataset.layerId);
+  // The selected clip's box lies over all others, also where that is seen behind them.
+  const clip = boxClip && boxClip === active() ? boxClip : clipUnder(event, boxClip);
   if (clip) openClipMenu(clip, place);
   else openMenu(x, y, emptyMenu(place.at), place.page);
 }

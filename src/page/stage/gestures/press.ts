@@ -83,7 +83,10 @@ function stop(): void {
 }
 
 /** The clip as it is drawn at a point; a closed group stands for everything in it. */
-function clipUnder(press: PointerEvent, boxClip: Layer | undefined): Layer | undefined {
+export function clipUnder(
+  press: Pick<MouseEvent, 'clientX' | 'clientY'>,
+  boxClip: Layer | undefined,
+): Layer | undefined {
   const drawn = editors().reduce(
     (picked, editor) => editor.pickClip?.(toCanvasPoint(press), picked) ?? picked,
     boxClip?.id ?? '',

@@ -95,6 +95,7 @@ test('a turn follows the pointer round and round, up to a whole one', () => {
   const turn = createTurn(170);
   expect([-170, -60, 60, 170, -170].map(turn)).toEqual([20, 130, 250, 360, 380]);
   expect(turnedRotation(380, plain)).toBe(360);
+  expect([360, 350, -270].map((before) => createTurn(10, before)(40))).toEqual([30, 20, 120]);
   expect(turnedRotation(-22.34, plain)).toBe(-22);
   expect(turnedRotation(-22.34, { ...plain, altKey: true })).toBe(-22.3);
   expect(turnedRotation(-22.6, { ...plain, shiftKey: true })).toBe(-30);

@@ -141,10 +141,13 @@ function angleBetween(from: number, to: number): number {
   return ((((to - from + 180) % 360) + 360) % 360) - 180;
 }
 
-/** Follows a pointer round a centre, also several times. Angles are degrees, clockwise on the screen. */
-export function createTurn(start: number): (angle: number) => number {
+/**
+ * Follows a pointer round a centre, also several times. Angles are degrees, clockwise on the screen. What has been turned
+ * before counts as half a circle at most, so that there is always a whole one to go.
+ */
+export function createTurn(start: number, rotation = 0): (angle: number) => number {
   let previous = start;
-  let total = 0;
+  let total = angleBetween(0, rotation);
   return (angle) => {
     total += angleBetween(previous, angle);
     previous = angle;

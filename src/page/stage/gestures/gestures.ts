@@ -185,13 +185,13 @@ export function rotateClip(press: PointerEvent, clip: Layer, box: Element): Stag
     const { x, y } = toStage({ x: at.x - middle.x, y: at.y - middle.y });
     return (Math.atan2(y, x) * 180) / Math.PI;
   };
-  const turn = createTurn(angleOf(press));
   const { placement } = clip;
+  const turn = createTurn(angleOf(press), placement.rotation);
   return {
     pointerId: press.pointerId,
     revert: keepClips([clip.id]),
     move: onceTravelled(press, (pointer) => {
-      const rotation = turnedRotation((placement.rotation ?? 0) + turn(angleOf(pointer)), pointer);
+      const rotation = turnedRotation(turn(angleOf(pointer)), pointer);
       const live = clipById(clip.id);
       if (live) setPlacement(live, { ...placement, rotation });
       clearSnaps();

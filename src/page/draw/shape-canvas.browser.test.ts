@@ -89,6 +89,12 @@ describe('a border', () => {
     const colorAt = (strokeWidth: number, place: number) =>
       pixelAt(draw({ outerRadius: 20, strokeWidth }), place, place).join();
     expect([colorAt(4, 7), colorAt(10, 11)]).toEqual(['255,0,0,255', '0,0,255,255']);
+    // As wide at a corner that points inwards: there, too, it is round on both sides.
+    const cross = draw({ type: 'cross', width: 80, height: 80, outerRadius: 20, strokeWidth: 4 });
+    expect([pixelAt(cross, 17, 17), pixelAt(cross, 21, 21)].map(String)).toEqual([
+      '255,0,0,255',
+      '0,0,255,255',
+    ]);
   });
 
   it('can be dashed, and leaves the paint between its dashes', () => {

@@ -302,18 +302,27 @@ export function roundedCorners(
 }
 
 /**
- * The rounding of a border's inner edge. Its corner would cut through a thin border around a rounded one: where less than
- * half of the border's width would be left, all of it is kept.
+ * The rounding of a border's inner edge. Its sharper corners would cut through a thin border around rounded ones: where less
+ * than half of the border's width would be left at any, all that are rounded alike keep the whole width.
  */
 export function innerEdgeRadii(
   { points, outerRadii, innerRadii }: Pick<ShapeGeometry, 'points' | 'outerRadii' | 'innerRadii'>,
   border: number,
 ): number[] {
-  return roundedCorners(points, outerRadii).map(({ point, start, end, radius }, index) => {
-    const inner = innerRadii[index] ?? 0;
-    const sine = radius / Math.hypot(radius, start[0] - point[0], start[1] - point[1]);
-    const isThin = border * (1 - sine / 2) < (radius - inner) * (1 - sine);
-    return isThin && side(point, start, end) < 0 ? radius - border : inner;
+  const corners = roundedCorners(points, outerRadii);
+  const roundingOf = (index: number) => `${outerRadii[index]} ${innerRadii[index]}`;
+  const isOutwards = ({ point, start, end }: RoundedCorner) => side(point, start, end) < 0;
+  const thin = new Set(
+    corners.flatMap((corner, index) => {
+      const { point, start, radius } = corner;
+      const sine = radius / Math.hypot(radius, start[0] - point[0], start[1] - point[1]);
+      const isThin = border * (1 - sine / 2) < (radius - innerRadii[index]!) * (1 - sine);
+      return isThin && isOutwards(corner) ? roundingOf(index) : [];
+    }),
+  );
+  return corners.map((corner, index) => {
+    if (!thin.has(roundingOf(index))) return innerRadii[index]!;
+    return Math.max(0, corner.radius + (isOutwards(corner) ? -border : border));
   });
 }
 

@@ -91,6 +91,10 @@ test('an edit is on the disk within a second, whatever the person does next', as
 
 test('what the editor adds to a short document is no edit, and wins against nobody', async () => {
   const { service, page } = await open();
+  await patch(service, [{ op: 'set', project: true, value: { name: 'Sea' } }]);
+  expect(await page.textContent('#projectName')).toBe('Sea');
+  // That is no undo step.
+  expect(await page.textContent('#status')).not.toContain('되돌리기');
   const caption = { id: 'caption', text: { content: 'Hello' } };
   await patch(service, [{ op: 'add', clip: caption }]);
 
@@ -99,7 +103,7 @@ test('what the editor adds to a short document is no edit, and wins against nobo
   const changes = [
     { op: 'remove', clip: 'caption' },
     { op: 'effects', clip: 'a', effects: [{ at: 0, effect: { preset: 'shake' } }] },
-    { op: 'set', project: true, value: { width: 1000, name: 'Sea' } },
+    { op: 'set', project: true, value: { width: 1000 } },
   ];
   // Each of them waits until the page shows it.
   const answers = [patch(service, changes)];

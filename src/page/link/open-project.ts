@@ -361,9 +361,13 @@ async function reload(b: Bridge): Promise<void> {
   takeOver(b, { document, version, incoming });
   // With unsaved edits no step is on the disk as it is, the last saved one neither: that lacks what came.
   markSaved(projectEqual(liveDocument(), incoming) ? currentEntry() : null);
-  if (merged === 'changed') {
-    panels.agentActivity?.note(t('외부 변경을 반영했습니다.'));
-    status(t('외부 변경을 반영했습니다. 되돌리기로 이전 상태로 갈 수 있습니다.'));
+  if (merged === 'changed' || merged === 'renamed') {
+    const told = t('외부 변경을 반영했습니다.');
+    panels.agentActivity?.note(told);
+    // Another name for the project is no undo step.
+    status(
+      merged === 'renamed' ? told : t('외부 변경을 반영했습니다. 되돌리기로 이전 상태로 갈 수 있습니다.'),
+    );
     // The status line still says why.
   } else if (hadFailed) tellConnected(b);
   await finish(b, { initial: false });
@@ -374,7 +378,7 @@ async function reload(b: Bridge): Promise<void> {
 async function mergeIntoLive(
   b: Bridge,
   incoming: ExchangedProject,
-): Promise<'changed' | 'unchanged' | 'later'> {
+): Promise<'changed' | 'renamed' | 'unchanged' | 'later'> {
   // What is being typed is the person's step, and none that undoing the outside change takes along.
   if (hasTypedValue()) commit();
   const local = liveDocument();
@@ -403,6 +407,7 @@ async function mergeIntoLive(
   // A document that lacked nothing but these would count as a change.
   fillLatePosters(rendered);
   const place = keepPlace();
+  const before = currentEntry();
   applyStep(
     {
       ...rendered,
@@ -414,5 +419,5 @@ async function mergeIntoLive(
     },
   );
   place.restore();
-  return 'changed';
+  return currentEntry() === before ? 'renamed' : 'changed';
 }

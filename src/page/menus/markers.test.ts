@@ -38,6 +38,12 @@ test('a clip moves to a marker past others, but never onto one', () => {
   expect(layer('a').timing).toEqual({ start: 0, end: 2 });
   move(6);
   expect(layer('a').timing).toEqual({ start: 6, end: 8 });
+
+  // A film with its sound is a group.
+  openProject([clip('photo', 0, 2), clip('film', 4, 6, { trackId: 'photo', group: true })]);
+  session.selectedId = 'photo';
+  move(3);
+  expect(layer('photo').timing).toEqual({ start: 0, end: 2 });
 });
 
 test('a clip takes over from the latest one that it overlaps', () => {

@@ -3,9 +3,9 @@
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { textStart } from '#core/base/text-start.ts';
 import { clipEnd, clipStart, clipTrackId, moveVideoClip } from '#core/clips/clips.ts';
-import { SAME_TIME } from '#core/clips/time-span.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { addMarker, editMarker, MAX_MARKER_NAME, removeMarker } from '#core/document/markers.ts';
+import { trackIsFree } from '#core/edits/track-room.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Marker } from '#core/records/project.ts';
 import { isElement } from '../kit/elements.ts';
@@ -82,19 +82,12 @@ function moveClipTo(time: number): void {
   const clip = active();
   if (!clip) throw new Error(t('클립을 먼저 선택하세요.'));
   if (isGroup(clip)) throw new Error(t('그룹은 마커로 옮길 수 없습니다.'));
-  const { layers, fps } = session.state;
+  const { state } = session;
   const seconds = sceneSeconds();
-  const start = Math.round(time * fps) / fps;
+  const start = Math.round(time * state.fps) / state.fps;
   const end = start + clipEnd(clip, seconds) - clipStart(clip);
-  const isTaken = layers.some(
-    (other) =>
-      other !== clip &&
-      !isGroup(other) &&
-      clipTrackId(other) === clipTrackId(clip) &&
-      clipStart(other) < end - SAME_TIME &&
-      clipEnd(other, seconds) > start + SAME_TIME,
-  );
-  if (isTaken || end > MAX_SECONDS) throw new Error(t('그 자리에 다른 클립이 있어 옮길 수 없습니다.'));
+  const isFree = trackIsFree(state, clipTrackId(clip), { start, end }, [clip.id]);
+  if (!isFree || end > MAX_SECONDS) throw new Error(t('그 자리에 다른 클립이 있어 옮길 수 없습니다.'));
   const closed = { ...clip, timing: { start: clipStart(clip), end: clipEnd(clip, seconds) } };
   Object.assign(clip, moveVideoClip(closed, start));
 }

@@ -209,7 +209,6 @@ test('an open group gives its clips to the pointer, and says so until it is clos
   await pickBoth(page);
   await page.click('[data-group="basic"]');
   await page.click('#groupToggle');
-  await drag(page, await middleOf(page, CAT), [50, 0], 'Alt');
   await page.mouse.dblclick(...(await middleOf(page, CAT)));
   await says(page, '을 열었습니다.');
   const dog = await boxOf(page, DOG);
@@ -217,8 +216,6 @@ test('an open group gives its clips to the pointer, and says so until it is clos
   await drag(page, middle(cat), [40, 30], 'Alt');
   expect(rounded(await boxOf(page, CAT))).toEqual(rounded({ ...cat, x: cat.x + 40, y: cat.y + 30 }));
   expect(rounded(await boxOf(page, DOG))).toEqual(rounded(dog));
-  await page.click('[data-align="left"]');
-  expect((await boxOf(page, CAT)).x).toBeCloseTo((await boxOf(page, '.canvas-frame')).x, 0);
   await page.locator('.timeline-bar', { hasText: '그룹' }).first().dblclick();
   await expect.poll(() => page.textContent('#status')).toBe('');
 });

@@ -6,17 +6,13 @@ import { setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';
 import { session } from '../../session/session.ts';
-import { type Circle, focusArea, placeFocus, stageOf } from './focus-area.ts';
+import { type Circle, focusArea, placeFocus } from './focus-area.ts';
 
 export function alignArea(mode: AlignMode): boolean {
   const area = focusArea();
   if (!area?.clip.focus) return false;
   if (session.playing) setPlaying(false);
-  const { x, y, radius } = area.shown;
-  const stage = stageOf(area);
-  const [middle, side] = [stage.toCanvas({ x, y }), stage.toCanvas({ x: x + radius, y })];
-  const seen = { ...middle, radius: Math.hypot(side.x - middle.x, side.y - middle.y) };
-  placeFocus(area, stage.fromCanvas(alignedMiddle(mode, seen, session.state)), radius);
+  placeFocus(area, alignedMiddle(mode, area.shown, session.state), area.shown.radius);
   recordEdit();
   return true;
 }

@@ -255,9 +255,6 @@ test('where an area has keys, a drag sets the one at the playhead', async () => 
 });
 
 test('the align buttons act on the area of a focus clip, as it is shown', () => {
-  openFocus({ group: { x: 30, y: 12, scale: 0.5 } });
-  askEditors((editor) => editor.align?.('left'));
-  expect(centre().x).toBeCloseTo(placeOf('radius').x / 2, 1);
   openFocus({ effects: [ZOOM] });
   const align = (mode: 'left' | 'bottom') => askEditors((editor) => editor.align?.(mode));
   session.frame = 89;

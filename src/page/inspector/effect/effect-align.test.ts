@@ -44,13 +44,3 @@ test.each<[string, object, object?]>([
   const own = clip!.effects![0] as EffectSegment;
   expect(alignedMove(clip!, own, 'centerX', project).moveDistance).toBe(0);
 });
-
-test('inside a group that has been moved and scaled a move ends at the edge of the canvas, too', () => {
-  const range = { id: 'e', start: 0, end: 2, effect: { preset: 'move', moveAngle: 0, moveDistance: 0 } };
-  const project = testProject([testClip('a', { effects: [range] as never })]);
-  const [clip] = project.layers;
-  const own = clip!.effects![0] as EffectSegment;
-  const plain = alignedMove(clip!, own, 'right', project).moveDistance!;
-  const halved = alignedMove(clip!, own, 'right', project, [0.5, 0, 0, 0.5, 320, 180]).moveDistance!;
-  expect(halved).toBe(plain + 640);
-});

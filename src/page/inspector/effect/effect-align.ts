@@ -1,7 +1,6 @@
 /** While an effect is edited, the align buttons act on its own handle: a pivot, an anchor or the end of a move. */
 
 import { roundTo } from '#core/base/checks.ts';
-import type { Matrix } from '#core/base/matrix.ts';
 import { effectBoxAt } from '#core/effects/motion/effect-geometry.ts';
 import { wholeRange } from '#core/effects/motion/moment.ts';
 import { moveVector, zoomAnchors } from '#core/effects/motion/motion.ts';
@@ -16,7 +15,6 @@ import type { AlignMode } from '../../session/editor-handles.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { active, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
-import { sharedStageMatrix } from '../../stage/draw.ts';
 import { boundsOf } from '../../stage/gestures/snap-lines.ts';
 import { MAX_DISTANCE, type MovePatch, setMove, wholeAngle } from './move-effect.ts';
 import { pivotOf, setPivot } from './rotate-effect.ts';
@@ -54,7 +52,7 @@ export function alignEffectTarget(mode: AlignMode): boolean {
     case 'move': {
       const track = session.state.tracks?.find(({ id }) => id === session.selectedTrackId);
       const shown = !clip.focus && clip.visible && track?.visible !== false;
-      if (shown && setMove(alignedMove(clip, range, mode, session.state, sharedStageMatrix([clip])))) {
+      if (shown && setMove(alignedMove(clip, range, mode, session.state))) {
         finish(t('끝 위치를 캔버스 기준으로 정렬했습니다.'));
       }
       return true;
@@ -86,13 +84,7 @@ export function alignedAnchor(
  * The way on which the clip stands aligned to the canvas where the move ends, as its guide shows that: also when the move is
  * switched off, goes back again, or lost its end in a cut.
  */
-export function alignedMove(
-  clip: Layer,
-  range: EffectSegment,
-  mode: AlignMode,
-  project: Project,
-  toCanvas?: Matrix,
-): MovePatch {
+export function alignedMove(clip: Layer, range: EffectSegment, mode: AlignMode, project: Project): MovePatch {
   const { durationInFrames, fps, tracks } = project;
   const { start, end } = rangeFrames(wholeRange(range), durationInFrames, fps);
   const last = Math.max(start + 1, end) - 1;
@@ -105,7 +97,7 @@ export function alignedMove(
     selection: true,
   });
   const { l, r, t: top, b } = boundsOf(corners);
-  const offset = alignOffset({ left: l, right: r, top, bottom: b }, mode, project, toCanvas);
+  const offset = alignOffset({ left: l, right: r, top, bottom: b }, mode, project);
   const delta = moveVector(range.effect);
   const [x, y] = [delta.x + offset.x, delta.y + offset.y];
   return {

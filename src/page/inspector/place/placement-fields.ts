@@ -9,17 +9,15 @@ import type { Layer } from '#core/records/project.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { bindFields, type Subject } from '../../kit/fields.ts';
 import { bulkClips } from '../../session/bulk-edit.ts';
-import { recordEdit, selectedClipIds } from '../../session/commands/commands.ts';
+import { recordEdit } from '../../session/commands/commands.ts';
 import { alignClips, mirrorPicked, setPlacement, turnPicked } from '../../session/commands/placements.ts';
 import { editedClip } from '../../session/commands/subjects.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';
 import { askEditors } from '../../session/editors.ts';
 import { draw } from '../../session/refresh.ts';
-import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { drawLater } from '../../session/undrawn-pictures.ts';
-import { sharedStageMatrix } from '../../stage/draw.ts';
 import { alignEffectTarget } from '../effect/effect-align.ts';
 import { placed, type TypedChange, type TypedField, typedChange } from './typed-size.ts';
 
@@ -162,5 +160,5 @@ function showWholeGroup(): void {
 function align(mode: AlignMode): void {
   if (!active()) return;
   if (askEditors((editor) => editor.align?.(mode)) || alignEffectTarget(mode)) return;
-  alignClips(mode, sharedStageMatrix(selectedClipIds().flatMap((id) => clipById(id) ?? [])));
+  alignClips(mode);
 }

@@ -1,6 +1,5 @@
 /** Placing the picked clips together: aligned to the canvas, turned and mirrored as one piece. */
 
-import { applyMatrix, identity, inverseAffine, type Matrix } from '#core/base/matrix.ts';
 import { type Box, normalizePlacement, withinReach } from '#core/clips/placement.ts';
 import {
   flipGroup,
@@ -71,34 +70,30 @@ function changePicked(change: (placements: Placements, middle: Point) => Placeme
   recordEdit();
 }
 
-type Edges = Pick<Box, 'left' | 'right' | 'top' | 'bottom'>;
-
-function boxThrough(matrix: Matrix, { left, right, top, bottom }: Edges): Edges {
-  const corners = [left, right].flatMap((x) => [top, bottom].map((y) => applyMatrix(matrix, x, y)));
-  const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];
-  return { left: Math.min(...xs), right: Math.max(...xs), top: Math.min(...ys), bottom: Math.max(...ys) };
-}
-
-/** How far a box moves on the stage that it stands on to line up with the canvas, to which `toCanvas` leads from there. */
-export function alignOffset(box: Edges, mode: AlignMode, canvas: Size, toCanvas: Matrix = identity()): Point {
-  const { left, right, top, bottom } = boxThrough(toCanvas, box);
+/** How far a box moves to line up with the canvas. */
+export function alignOffset(
+  box: Pick<Box, 'left' | 'right' | 'top' | 'bottom'>,
+  mode: AlignMode,
+  canvas: Size,
+): Point {
   const offset = { x: 0, y: 0 };
-  if (mode === 'left') offset.x = -left;
-  if (mode === 'right') offset.x = canvas.width - right;
-  if (mode === 'centerX' || mode === 'center') offset.x = (canvas.width - left - right) / 2;
-  if (mode === 'top') offset.y = -top;
-  if (mode === 'bottom') offset.y = canvas.height - bottom;
-  if (mode === 'centerY' || mode === 'center') offset.y = (canvas.height - top - bottom) / 2;
-  const [a, b, c, d] = toCanvas;
-  const toStage = inverseAffine([a, b, c, d, 0, 0]);
-  return toStage ? applyMatrix(toStage, offset.x, offset.y) : { x: 0, y: 0 };
+  if (mode === 'left') offset.x = -box.left;
+  if (mode === 'right') offset.x = canvas.width - box.right;
+  if (mode === 'centerX' || mode === 'center') offset.x = (canvas.width - box.left - box.right) / 2;
+  if (mode === 'top') offset.y = -box.top;
+  if (mode === 'bottom') offset.y = canvas.height - box.bottom;
+  if (mode === 'centerY' || mode === 'center') offset.y = (canvas.height - box.top - box.bottom) / 2;
+  return offset;
 }
 
-/** Lines the picked clips, or the selected one, up with the canvas. They keep their places among themselves. */
-export function alignClips(mode: AlignMode, toCanvas?: Matrix): void {
+/**
+ * Lines the picked clips, or the selected one, up with the canvas. They keep their places among themselves. Inside a group that
+ * is the group's own area, beyond which they would be cut off.
+ */
+export function alignClips(mode: AlignMode): void {
   const ids = selectedClipIds().filter((id) => clipById(id));
   if (!ids.length) return;
-  const { x, y } = alignOffset(seenBounds(ids), mode, session.state, toCanvas);
+  const { x, y } = alignOffset(seenBounds(ids), mode, session.state);
   placeAsSeen(moveGroup(seenPlacements(ids), x, y, session.state));
   session.guides = [];
   recordEdit();

@@ -113,6 +113,12 @@ describe('closing gaps', () => {
   ])('on %s at %s: %s', (track, at, message) => {
     expect(() => gapShifts(project(), track, at)).toThrow(message);
   });
+
+  it('slides no clip under a long one that another overlaps', () => {
+    const project = testProject([clip('long', 't', 0, 5), clip('short', 't', 1, 2), clip('last', 't', 7, 8)]);
+    applyShifts(project, gapShifts(project, 't'));
+    expect(starts(project)).toEqual({ long: 0, short: 1, last: 5 });
+  });
 });
 
 describe('a frame hold', () => {

@@ -177,7 +177,8 @@ function allGaps(clips: readonly Layer[], trackId: string): Shift[] {
     if (delta) shifts.push({ clip, delta });
     const end = clip.timing?.end ?? null;
     if (end === null) break;
-    reached = end + delta;
+    // Where clips overlap, the next one comes after all of them.
+    reached = Math.max(reached ?? 0, end + delta);
   }
   if (!shifts.length) throw new Error(`No gap on track ${trackId}`);
   return shifts;

@@ -3,7 +3,7 @@ import { isRecord } from '../base/checks.ts';
 import { isBomb, type ZipEntry } from '../formats/zip-reader.ts';
 import { decodeAnyText } from '../language/decode-text.ts';
 import { t } from '../language/i18n.ts';
-import { extensionOf, isPackable, isWebAddress, type StoredProject, sourcesOf } from './package.ts';
+import { isWebAddress, type StoredProject, sourcesOf } from './package.ts';
 
 const LISTS = ['layers', 'tracks', 'assets', 'fonts'] as const;
 
@@ -48,8 +48,11 @@ export function parsePackedDocument(content: string | Uint8Array, name: string):
   return document;
 }
 
+/** What may hold sounds or pictures that nothing has packed before. */
+const RAW = /\.(?:wave?|bmp|mov|qt|mkv)$/i;
+
 export function checkInflation(entry: Pick<ZipEntry, 'size' | 'compressed'>, name: string): void {
-  if (!isBomb(entry, { isMedium: isPackable(extensionOf(name)) })) return;
+  if (!isBomb(entry, { isRaw: RAW.test(name) })) return;
   const { size, compressed } = entry;
   throw new Error(`${t('프로젝트 파일이 손상되었습니다: ')}${name} (${compressed} → ${size})`);
 }

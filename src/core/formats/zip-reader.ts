@@ -159,14 +159,14 @@ const BEST_PACKED = 1032;
 const LONGEST_SILENCE = 2 ** 29;
 
 /**
- * Beyond a few megabytes no texts pack so well, and no long media: they are made to fill the memory or the disk of whoever opens
- * them.
+ * Beyond a few megabytes nothing packs so well but sounds and pictures that are stored raw: it is made to fill the memory or the disk
+ * of whoever opens it.
  */
 export function isBomb(
   { size, compressed }: Pick<ZipEntry, 'size' | 'compressed'>,
-  { isMedium }: { isMedium: boolean },
+  { isRaw }: { isRaw: boolean },
 ): boolean {
-  const most = isMedium && size <= LONGEST_SILENCE ? BEST_PACKED : 250;
+  const most = isRaw && size <= LONGEST_SILENCE ? BEST_PACKED : 250;
   return size > 4 * 2 ** 20 && size > compressed * most;
 }
 
@@ -180,7 +180,7 @@ function refuseBomb(entries: readonly ZipEntry[]): void {
     all.size += size;
     all.compressed += compressed;
   }
-  if (isBomb(all, { isMedium: true })) throw invalid(`${all.compressed} → ${all.size}`);
+  if (isBomb(all, { isRaw: true })) throw invalid(`${all.compressed} → ${all.size}`);
 }
 
 interface End {

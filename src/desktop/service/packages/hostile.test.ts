@@ -35,10 +35,10 @@ const entry = (name: string, content: object | string | Uint8Array): CraftedEntr
 const document = (content: object | string) => entry('project.vimbrel', content);
 const clip = (src: string) => ({ layers: [{ id: 'a', src }] });
 
-function bomb(): CraftedEntry {
+function bomb(name: string): CraftedEntry {
   const whole = Buffer.alloc(64 * 2 ** 20, ' ');
   const data = deflateRawSync(whole);
-  return { name: 'project.vimbrel', data, size: whole.length, crc: crc32(whole), method: 8 };
+  return { name, data, size: whole.length, crc: crc32(whole), method: 8 };
 }
 
 test.each<[string, () => CraftedEntry[], string]>([
@@ -49,7 +49,8 @@ test.each<[string, () => CraftedEntry[], string]>([
     () => [document({ layers: [{ text: { fills: [{ type: 'image', src: `${address}fill` }] } }] })],
     '인터넷 주소',
   ],
-  ['a document that inflates to fill the memory', () => [bomb()], '손상되었습니다'],
+  ['a document that inflates to fill the memory', () => [bomb('project.vimbrel')], '손상되었습니다'],
+  ['a drawing that does', () => [document(clip('a.svg')), bomb('a.svg')], '손상되었습니다'],
   [
     'a setting of another program among its fonts',
     () => [document({ layers: [], fonts: [{ src: '.git/config' }] }), entry('.git/config', 'x')],

@@ -58,6 +58,22 @@ test("Delete in the library's own window means the picked asset, not the clip in
   expect(await page.locator('.timeline-bar').count()).toBe(2);
 });
 
+test("Delete after a press in the text panel's own window means the words on the stage, not their clip", async () => {
+  const page = await editor.open();
+  await page.click('[data-asset-tab="more"]');
+  await page.click('#addText');
+  await page.keyboard.press('Escape');
+  const inspector = await detach(page, 'inspector');
+  await page.bringToFront();
+  await page.locator('.layer-range', { hasText: '텍스트' }).dblclick();
+  await page.locator('.inline-text-edit:focus').waitFor();
+  await inspector.bringToFront();
+  await inspector.click('#textAlignToolbar [data-value="left"]');
+  await inspector.keyboard.press('Delete');
+  await page.waitForFunction(() => document.hasFocus());
+  expect(await page.textContent('.inline-text-edit:focus')).toBe('텍스트');
+});
+
 test("Space plays and pauses what the preview's own window shows, and Escape closes it", async () => {
   files.ffmpeg(...testTone(20), 'song.wav');
   const page = await editor.open({ address: '?new' });

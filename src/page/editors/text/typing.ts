@@ -77,6 +77,8 @@ export function installTyping(onCaret: () => void): void {
     const { target } = event;
     if (!typing || !isElement(target)) return;
     if (target.closest('input, select, textarea, label, summary')) return;
+    // In a window of its own the panel has the keys, and without the focus anywhere they would be commands.
+    if (target.closest('button') && target.ownerDocument !== typing.element.ownerDocument) return;
     event.preventDefault();
     if (target.closest('button') && activeElement() !== typing.element) typing.rich.returnFocus();
   });
@@ -225,6 +227,7 @@ function returnByKey(event: KeyboardEvent): void {
   // A number takes further digits, and buttons and switches a space for a press.
   if (!(isNumber ? /^([^\d.,+-]|Delete)$/u : /^(\S|Delete|Backspace)$/u).test(key)) return;
   // What the key writes goes where the focus is by then.
+  showMainWindow();
   typing.rich.returnFocus();
   event.stopPropagation();
 }

@@ -146,6 +146,13 @@ test('who types right after the press that adds a text types into it', async () 
   await page.mouse.click(x - 10, y + height / 2);
   await page.keyboard.type('to ');
   expect(await typed(page)).toEqual(['to max imo']);
+
+  // Three clicks select a line, which leaves the next one where it is.
+  await page.keyboard.press('End');
+  await page.keyboard.type('\nend');
+  await page.locator('.inline-text-edit span').first().click({ clickCount: 3 });
+  await page.keyboard.type('one');
+  expect(await typed(page)).toEqual(['one', 'end']);
 });
 
 test('who opens a text in a timeline that has a window of its own types into it', async () => {

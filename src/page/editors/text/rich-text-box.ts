@@ -156,6 +156,16 @@ export function createRichTextBox(
   for (const name of ['dragover', 'drop'] as const) {
     element.addEventListener(name, (event) => event.preventDefault());
   }
+  element.addEventListener('click', ({ detail }) => {
+    if (detail < 3) return;
+    readSelection();
+    const { start, end } = text.selection;
+    if (end === start || text.words.content[end - 1] !== '\n') return;
+    // A third click takes the end of the line along, without which the next line would join what is typed.
+    text.selection = { start, end: end - 1 };
+    select(text.selection);
+    onSelection();
+  });
   // The page tells of a selection late. By then the focus may be in the panel, whose fields style what was selected.
   element.addEventListener('blur', () => {
     readSelection();

@@ -186,15 +186,18 @@ export function keyframeTime(effect: Keyed, time: number, duration: number, fps:
   return Math.min(reference, Math.max(0, (Math.round(time * fps) / fps) * scale));
 }
 
+/** Half a frame, and what calculating may add to that. */
+export const HALF_FRAME = 0.5 + 1e-6;
+
 /**
- * Which key a frame shows, -1 without one. `placeOf` tells its place in frames: since a range was resized, or as programs write
- * keys, that may lie between two.
+ * Which key belongs to a frame, -1 without one. `placeOf` tells its place in frames: since a range was resized, or as programs
+ * write keys, that may lie between two.
  */
 export function keyOnFrame<Key>(keys: readonly Key[], frame: number, placeOf: (key: Key) => number): number {
   const distance = (key: Key) => Math.abs(placeOf(key) - frame);
   return keys.reduce((found, key, index) => {
-    const isShown = Math.round(placeOf(key)) === Math.round(frame);
-    return isShown && (found < 0 || distance(key) < distance(keys[found]!)) ? index : found;
+    const isNearer = found < 0 ? distance(key) <= HALF_FRAME : distance(key) < distance(keys[found]!);
+    return isNearer ? index : found;
   }, -1);
 }
 

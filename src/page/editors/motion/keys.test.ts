@@ -57,7 +57,7 @@ test('keys lie on the scale of a range that was resized since', () => {
   const keys: Keyframe<number>[] = [
     { time: 0, value: 0, curve: 'linear' },
     // It lies between two frames now, and is changed where it shows.
-    { time: 2.08, value: 45, curve: 'linear' },
+    { time: 2.1, value: 45, curve: 'linear' },
   ];
   const range = edit('rotate', { animation: { rotation: keys }, animationDuration: 8 });
   add(range, 1, 90);

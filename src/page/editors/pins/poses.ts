@@ -1,6 +1,6 @@
 /** How far pins are pulled: one pose that a motion style plays, or poses saved at moments of the range. */
 import { clamp } from '#core/base/checks.ts';
-import { keyOnFrame } from '#core/effects/motion/animation.ts';
+import { HALF_FRAME, keyOnFrame } from '#core/effects/motion/animation.ts';
 import { pinControl, pinKeyAt } from '#core/effects/warp/pin-deform.ts';
 import type { Effect, Pin, PinPose } from '#core/records/effects.ts';
 
@@ -75,8 +75,7 @@ export function momentBefore(effect: Effect, { moment, start, end }: Place): num
   const times = (effect.pins ?? []).flatMap(({ locked, keys = [] }) =>
     locked ? [] : keys.map(({ t }) => t),
   );
-  const frameOf = (t: number) => Math.round(t * (end - start - 1));
-  const before = times.filter((t) => frameOf(t) < frameOf(moment));
+  const before = times.filter((t) => (moment - t) * (end - start - 1) > HALF_FRAME);
   return before.length ? Math.max(...before) : null;
 }
 

@@ -126,28 +126,31 @@ test('a turn with Shift goes in steps of 15°', async () => {
   await expect.poll(() => page.locator(CAT).getAttribute('style')).toContain('rotate(90deg)');
 });
 
-test('a clip turns with the hand in a mirrored group, too', async () => {
+const mirrored = { id: 'g', group: true, placement: { x: 0, y: 0, scale: 1, flipX: true } };
+const zoom = { preset: 'zoom', zoomFrom: 2, zoomTo: 2, zoomAnchor: 'left' };
+
+test.each<[string, object[], object]>([
+  ['in a mirrored group', [mirrored], { groupId: 'g' }],
+  ['that a zoom has carried away', [], { effects: [{ start: 0, end: 2, effect: zoom }] }],
+])('a clip %s turns with the hand', async (_, groups, more) => {
   const shape = { type: 'rectangle', width: 300, height: 200 };
-  const placement = { x: 0, y: 0, scale: 1, flipX: true };
-  const layers = [
-    { id: 'g', group: true, placement },
-    { id: 'a', groupId: 'g', shape, placement: { x: 0, y: 0, scale: 0.4 } },
-  ];
+  const turned = { id: 'a', shape, placement: { x: 0, y: 0, scale: 0.3 }, ...more };
   const page = await editor.open({
-    address: `#json=${encodeURIComponent(JSON.stringify({ layers }))}`,
+    address: `#json=${encodeURIComponent(JSON.stringify({ layers: [...groups, turned] }))}`,
     started: (opened) => says(opened, '프로젝트를 열었습니다'),
   });
   const clip = '[data-layer-id="a"].placement';
-  await page.mouse.dblclick(...(await middleOf(page, clip)));
-  await says(page, '을 열었습니다.');
+  if (groups.length) {
+    await page.mouse.dblclick(...(await middleOf(page, clip)));
+    await says(page, '을 열었습니다.');
+  }
   await page.mouse.click(...(await middleOf(page, clip)));
   const [cx, cy] = await middleOf(page, clip);
   const handle = `${clip} > .rotate-handle`;
   const [x, y] = await middleOf(page, handle);
-  const wanted = [cx + (cy - y), cy + 1] as const;
-  await drag(page, [x, y], [wanted[0] - x, wanted[1] - y]);
-  const [handleX] = await middleOf(page, handle);
-  expect(handleX).toBeCloseTo(wanted[0], -1);
+  await drag(page, [x, y], [cx + (cy - y) - x, cy + 1 - y]);
+  const [handleX, handleY] = await middleOf(page, handle);
+  expect(Math.hypot(handleX - cx - (cy - y), handleY - cy)).toBeLessThan(5);
 });
 
 test('several clips move, scale and align as one piece', async () => {

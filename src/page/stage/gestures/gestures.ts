@@ -11,7 +11,7 @@ import { reframeProject } from '#core/edits/resize-canvas.ts';
 import type { Point } from '#core/records/effects.ts';
 import type { Layer, Placement } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
-import { placeAsSeen, seenBounds, seenPlacements, setPlacement } from '../../session/commands/placements.ts';
+import { placeAsSeen, seenBounds, seenPlacements } from '../../session/commands/placements.ts';
 import { commitNow } from '../../session/history/history.ts';
 import { keepClips } from '../../session/keep-clips.ts';
 import { basePlacement, effPlacement } from '../../session/live-clips.ts';
@@ -185,15 +185,15 @@ export function rotateClip(press: PointerEvent, clip: Layer, box: Element): Stag
     const { x, y } = toStage({ x: at.x - middle.x, y: at.y - middle.y });
     return (Math.atan2(y, x) * 180) / Math.PI;
   };
-  const { placement } = clip;
-  const turn = createTurn(angleOf(press), placement.rotation);
+  const seen = effPlacement(clip);
+  const turn = createTurn(angleOf(press), seen.rotation);
   return {
     pointerId: press.pointerId,
     revert: keepClips([clip.id]),
     move: onceTravelled(press, (pointer) => {
       const rotation = turnedRotation(turn(angleOf(pointer)), pointer);
       const live = clipById(clip.id);
-      if (live) setPlacement(live, { ...placement, rotation });
+      if (live) live.placement = basePlacement(live, { ...seen, rotation });
       clearSnaps();
       showStep();
     }),

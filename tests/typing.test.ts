@@ -153,6 +153,14 @@ test('who types right after the press that adds a text types into it', async () 
   await page.locator('.inline-text-edit span').first().click({ clickCount: 3 });
   await page.keyboard.type('one');
   expect(await typed(page)).toEqual(['one', 'end']);
+
+  // A picture that is pasted over words leaves them.
+  await page.keyboard.press('Control+A');
+  await page.locator('.inline-text-edit').evaluate((words) => {
+    const pasted = { inputType: 'insertFromPaste', dataTransfer: new DataTransfer(), cancelable: true };
+    words.dispatchEvent(new InputEvent('beforeinput', pasted));
+  });
+  expect(await typed(page)).toEqual(['one', 'end']);
 });
 
 test('who opens a text in a timeline that has a window of its own types into it', async () => {

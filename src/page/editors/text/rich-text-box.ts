@@ -110,6 +110,8 @@ export function createRichTextBox(
     else if (event.inputType === 'historyRedo') edit(text.redo);
     else if (/^(insert|delete)/.test(event.inputType)) {
       const words = insertedText(event);
+      // A picture has none to put in the place of those that are selected.
+      if (!words && event.inputType.startsWith('insertFrom')) return;
       edit(() => text.insert(words, editedPlace(event, element, text)));
     }
   });

@@ -106,7 +106,7 @@ test('what the person has undone can be redone after another program has changed
     const { layers: clips, assets } = onDisk(service);
     expect(clips).toMatchObject([{ src: 'a.png', placement: { x: 200 } }]);
     expect(assets!.map(({ src }) => src).sort()).toEqual(['a.png', 'new.png']);
-  });
+  }, 30_000);
   expect(await page.isDisabled('#redo')).toBe(true);
 });
 

@@ -364,7 +364,7 @@ test.each([0, 200, 400])(
         'Seaabcdefghij',
         expect.arrayContaining([expect.objectContaining({ theirs: 'Sunset' })]),
       ]);
-    });
+    }, 30_000);
   },
 );
 

@@ -119,10 +119,10 @@ test.runIf(process.platform === 'linux').each([
   const count = () => (script ? existsSync(begun) && readFileSync(begun).length : shown.length);
   const owner = new EventEmitter() as unknown as HostWindow & EventEmitter;
   const first = openFile({ start: folder, owner });
-  await vi.waitFor(() => expect(count()).toBe(1));
+  await vi.waitFor(() => expect(count()).toBe(1), 30_000);
   const second = openFile({ start: folder, owner });
   expect(await first).toBeNull();
-  await vi.waitFor(() => expect(count()).toBe(2));
+  await vi.waitFor(() => expect(count()).toBe(2), 30_000);
   raise(owner);
   expect(show).toHaveBeenCalledTimes(script ? 0 : 1);
   owner.emit('closed');

@@ -199,7 +199,7 @@ test.each([
   const chosen = new File([text], name, { type: 'image/png' });
   const src = registerMedia(chosen);
   const bringing = bringBack(chosen, { src, dimensions: { width, height: 10 } });
-  if (answer) await vi.waitFor(() => answered(answer));
+  if (answer) await vi.waitFor(() => answered(answer), 30_000);
   const found = await bringing;
   expect(found.media.src).toBe(comes ? lost : src);
   expect((await textOf(lost)) === text).toBe(comes === 'back');

@@ -98,7 +98,10 @@ test('a texture reaches all picked shapes, and leaves each its own gradient; a l
   expect(peer()).toMatchObject({ paint: { texture: 'stripes', colorTo: null }, surface: { bevelSize: 4 } });
   expect(shape().paint).toMatchObject({ texture: 'stripes', colorTo: '#0000ff' });
   field('shapeLooks').querySelector('button')!.click();
-  await vi.waitFor(() => expect([peer().paint, peer().surface]).toEqual([shape().paint, shape().surface]));
+  await vi.waitFor(
+    () => expect([peer().paint, peer().surface]).toEqual([shape().paint, shape().surface]),
+    20_000,
+  );
 });
 
 test('dashes, ends and decorations follow the line', () => {

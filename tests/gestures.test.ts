@@ -151,6 +151,13 @@ test.each<[string, object[], object]>([
   await drag(page, [x, y], [cx + (cy - y) - x, cy + 1 - y]);
   const [handleX, handleY] = await middleOf(page, handle);
   expect(Math.hypot(handleX - cx - (cy - y), handleY - cy)).toBeLessThan(5);
+  await page.click('[data-group="basic"]');
+  await page.locator('[data-tab="place"]').click();
+  await page.click('#flipY');
+  await page.fill('#mediaRotation', '30');
+  await page.press('#mediaRotation', 'Enter');
+  const [nowX, nowY] = await middleOf(page, clip);
+  expect(Math.hypot(nowX - cx, nowY - cy)).toBeLessThan(2);
 });
 
 test('several clips move, scale and align as one piece', async () => {

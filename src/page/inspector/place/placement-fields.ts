@@ -10,7 +10,13 @@ import { control, isElement } from '../../kit/elements.ts';
 import { bindFields, type Subject } from '../../kit/fields.ts';
 import { bulkClips } from '../../session/bulk-edit.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
-import { alignClips, mirrorPicked, setPlacement, turnPicked } from '../../session/commands/placements.ts';
+import {
+  alignClips,
+  mirrorPicked,
+  setPlacement,
+  turnedInPlace,
+  turnPicked,
+} from '../../session/commands/placements.ts';
 import { editedClip } from '../../session/commands/subjects.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';
 import { askEditors } from '../../session/editors.ts';
@@ -77,7 +83,9 @@ export function installPlacementFields(): void {
   );
   for (const key of ['flipX', 'flipY'] as const) {
     control(key).addEventListener('click', () =>
-      edit((clip) => placed(clip, { [key]: !clip.placement[key] || undefined }, session.state)),
+      edit((clip) =>
+        turnedInPlace(clip, placed(clip, { [key]: !clip.placement[key] || undefined }, session.state)),
+      ),
     );
   }
   control('resetPlacement').addEventListener('click', () =>
@@ -106,7 +114,8 @@ export function installPlacementFields(): void {
 function changeOf(clip: Layer, field: TypedField, value: number): TypedChange | null {
   if (Number.isNaN(value)) return null;
   try {
-    return typedChange(clip, field, value, session.state);
+    const change = typedChange(clip, field, value, session.state);
+    return field === 'rotation' ? { placement: turnedInPlace(clip, change.placement) } : change;
   } catch {
     return null;
   }

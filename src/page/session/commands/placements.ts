@@ -22,6 +22,20 @@ export function setPlacement(clip: Layer, placement: Placement): void {
   clip.placement = normalizePlacement({ ...placement, ...withinReach(placement, state) }, state);
 }
 
+/**
+ * A clip's new placement, moved so that its middle is seen where it was. A zoom about one side carries a clip another way once it
+ * is turned or mirrored.
+ */
+export function turnedInPlace(clip: Layer, turned: Placement): Placement {
+  const carried = (placement: Placement): Point => {
+    const seen = effPlacement({ ...clip, placement });
+    return { x: seen.x - placement.x, y: seen.y - placement.y };
+  };
+  const [before, after] = [carried(clip.placement), carried(turned)];
+  const place = { x: turned.x + before.x - after.x, y: turned.y + before.y - after.y };
+  return { ...turned, ...withinReach(place, session.state) };
+}
+
 /** The clips' placements as they are seen, but scaled as stored: a zoom must not eat up the scale's limits. */
 export function seenPlacements(ids: readonly string[]): Map<string, Placement> {
   return new Map(

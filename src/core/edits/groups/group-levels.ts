@@ -1,6 +1,7 @@
 /** Moving clips and tracks into groups, out of them and between them, while every clip stays where it is seen. */
 
 import { isRecord } from '../../base/checks.ts';
+import { clone } from '../../base/clone.ts';
 import { MAX_SCALE, MIN_SCALE } from '../../base/limits.ts';
 import { inverseAffine, type Matrix, multiply, translate } from '../../base/matrix.ts';
 import { canvasConfig } from '../../clips/canvas.ts';
@@ -19,6 +20,7 @@ import {
 } from '../../document/group-model.ts';
 import { reachesOut, sceneOverflow, sceneOwner } from '../../document/scene-model.ts';
 import { moveStateAt } from '../../effects/motion/motion.ts';
+import { effectsForLayer } from '../../effects/time-range.ts';
 import { MAX_CORNER } from '../../effects/warp/corner-pin.ts';
 import type { CornerKey, Corners, Effect, EffectSegment } from '../../records/effects.ts';
 import type { Layer, Placement, Project, Size, Track } from '../../records/project.ts';
@@ -167,11 +169,7 @@ export function moveGroupMembers(
       delete clip.sceneId;
       delete clip.sceneOverflow;
       Object.assign(clip, scene);
-      if (place) {
-        delete clip.corners;
-        Object.assign(clip, place);
-        carryLooks(copy, clip, ...stages);
-      }
+      if (place) changeStage(copy, clip, place, stages);
       if (target) clip.groupId = target.id;
       else leaveGroups(copy, clip);
     }
@@ -179,6 +177,27 @@ export function moveGroupMembers(
     if (problem) throw new Error(problem);
     return members.map(({ id }) => id);
   });
+}
+
+/** A copy of a clip, with all its effects in its own list, that is seen on another stage where the clip is. */
+export function copyOnStage(project: Project, clip: Layer, group: Layer | undefined): Layer {
+  const stages = [canvasMatrix(project, groupParent(project, clip)), canvasMatrix(project, group)] as const;
+  // Without the clip's id the effects on its lanes stay as they are.
+  const copy = clone({ ...clip, id: '', effects: [...(effectsForLayer(clip, project.tracks) ?? [])] });
+  const place = reparentPlacement(copy, ...stages, project);
+  if (place) changeStage(project, copy, place, stages);
+  return copy;
+}
+
+function changeStage(
+  project: Project,
+  clip: Layer,
+  place: Pick<Layer, 'placement' | 'corners'>,
+  stages: readonly [from: Matrix, to: Matrix],
+): void {
+  delete clip.corners;
+  Object.assign(clip, place);
+  carryLooks(project, clip, ...stages);
 }
 
 /** Lets moves, blurs, shadows and lights of a clip that changes from one stage to another look as they did. */

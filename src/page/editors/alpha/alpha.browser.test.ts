@@ -273,6 +273,22 @@ test.each([
   await expect.poll(() => active()?.followContour).toMatchObject({ sourceId: 'a' });
 });
 
+test('a contour that is unlinked from a clip in another group stays over it, and turns with it', async () => {
+  await open({}, { effect: turned });
+  const { id } = await makeContour(true);
+  createGroup(session.state, ['a', 'b'], { id: 'g' });
+  session.expandedGroups.add('g');
+  Object.assign(layer('g').placement, GROUP);
+  finishEdit();
+  select('a');
+  draw();
+  const corners = frameCorners();
+  select(id);
+  find('#contourUnlink').click();
+  expect(layer(id).followContour).toBeUndefined();
+  await expectAround(corners, isBlack);
+});
+
 test('a clip that is as small as can be has a contour of the same size', async () => {
   await open({ placement: { x: 20, y: -10, scale: 0.05 } });
   const corners = frameCorners();

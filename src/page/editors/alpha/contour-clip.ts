@@ -3,15 +3,16 @@ import { clone } from '#core/base/clone.ts';
 import { alphaPivotEffect } from '#core/clips/alpha-geometry.ts';
 import { clipTrackId } from '#core/clips/clips.ts';
 import { atScale, fitFactor } from '#core/clips/placement.ts';
+import { groupParent } from '#core/document/group-model.ts';
 import { normalizeProject } from '#core/document/project.ts';
+import { copyOnStage } from '#core/edits/groups/group-levels.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
-import { effectsForLayer } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { FollowContour, Layer, Placement, Rect, Size, Track } from '#core/records/project.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
 import { keepNewClipsInView } from '../../session/commands/shown-scene.ts';
-import { cloneRange, snapshot } from '../../session/history/snapshot.ts';
+import { snapshot } from '../../session/history/snapshot.ts';
 import { effectSuits } from '../../session/live-clips.ts';
 import { rebuild } from '../../session/refresh.ts';
 import { selectAlone } from '../../session/selection.ts';
@@ -78,21 +79,25 @@ function placementAt({ rect, stage }: StagePlace, dimensions: Size): Placement {
 /** What a followed clip's own shape has already, or gets from its own settings. */
 const NOT_TAKEN_OVER: ReadonlySet<string> = new Set(['blur', 'trail', 'light']);
 
-/** Lets a linked outline stand and move by itself, as its source does at this time. */
+/** Lets a linked outline stand and move by itself, as its source does at this time. Throws, with nothing changed, where it can't. */
 export function unlinkContour(clip: Layer): void {
-  const source = clipById(clip.followContour?.sourceId);
+  const { state } = session;
+  const followed = clipById(clip.followContour?.sourceId);
+  // The two may be in different groups.
+  const source = followed && copyOnStage(state, followed, groupParent(state, clip));
   delete clip.followContour;
   if (source) {
-    clip.placement = clone(source.placement);
-    if (source.corners) clip.corners = clone(source.corners);
+    const { placement, corners, effects = [] } = source;
+    clip.placement = placement;
+    if (corners) clip.corners = corners;
     else delete clip.corners;
-    const taken = (effectsForLayer(source, session.state.tracks) ?? [])
+    const taken = effects
       .filter(({ effect: { preset } }) => !NOT_TAKEN_OVER.has(preset) && effectSuits(clip, preset))
       .map((range): EffectSegment => {
-        const taken = cloneRange(range);
         // What is visible of the source has a middle of its own.
-        if (taken.effect.preset === 'rotate') taken.effect = alphaPivotEffect(taken.effect, source);
-        return { ...taken, id: `effect-${crypto.randomUUID()}`, clipId: clip.id };
+        const effect =
+          range.effect.preset === 'rotate' ? alphaPivotEffect(range.effect, source) : range.effect;
+        return { ...range, effect, id: `effect-${crypto.randomUUID()}`, clipId: clip.id };
       });
     clip.effects = [...taken, ...(clip.effects ?? [])];
     // Every range finds a lane before the step is recorded.

@@ -12,6 +12,7 @@ import { editedClip } from '../../session/commands/subjects.ts';
 import { panels } from '../../session/panels.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active } from '../../session/session.ts';
+import { showError } from '../../session/status.ts';
 import { outlineError, readFrame } from '../../stage/outlines.ts';
 import { unlinkContour } from './contour-clip.ts';
 
@@ -51,7 +52,12 @@ export function installSelectionPanel(): () => void {
   });
   control('contourUnlink').addEventListener('click', () => {
     const clip = active();
-    if (clip?.followContour) unlinkContour(clip);
+    if (!clip?.followContour) return;
+    try {
+      unlinkContour(clip);
+    } catch (error) {
+      showError(error);
+    }
   });
 
   return () => {

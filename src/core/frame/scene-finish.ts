@@ -40,6 +40,8 @@ export function finishContours(root: FrameScene, project: Project): void {
       const toStage = own && inverseAffine(own.parentMatrix);
       if (!followed || !source || !toStage) return false;
       cover(node, source, toStage);
+      // A transition shows the outline as far as the picture. Another stage has a window of its own.
+      if (sameMatrix(own.parentMatrix, source.parentMatrix)) node.window = source.window ?? node.window;
       return followed.video
         ? followVideo(node, source, followed)
         : followPicture(node, source, followed, link);
@@ -47,6 +49,8 @@ export function finishContours(root: FrameScene, project: Project): void {
   };
   finishLevel(root);
 }
+
+const sameMatrix = (a: Matrix, b: Matrix) => a.every((value, index) => value === b[index]);
 
 function cover(node: SceneLayer, source: CanvasNode, toStage: Matrix): void {
   const { width, height, content, region, warps, uv, homography, mesh } = source;

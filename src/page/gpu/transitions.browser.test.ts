@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { rememberContour } from '#core/clips/alpha-geometry.ts';
 import { testClip, testProject } from '#core/document/testing.ts';
 import { TRANSITIONS } from '#core/effects/transition.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { RenderOptions } from './compositor.ts';
 import { type Color, frameTester, readFrame, solid } from './test-frames.ts';
@@ -59,6 +61,35 @@ test.each([
     }
   },
 );
+
+test("an outline that follows a picture comes in over the canvas's edge together with it", () => {
+  const src = 'data:image/png;base64,AAAA';
+  const loop = [[0, 0], [320, 0], [320, 256], [0, 256]]; // biome-ignore format: one line
+  rememberContour(src, 8, 1, { ...wide, paths: [loop] } as never);
+  const look = { dimensions: wide, placement: { x: 0, y: 0, scale: 5 } };
+  const shape = normalizeShape({
+    ...wide,
+    type: 'path',
+    fill: '#0000ff',
+    strokeEnabled: false,
+    paths: [loop],
+  });
+  const layers = [
+    testClip('a', { ...look, timing: { start: 0, end: 2 } }),
+    testClip('b', { ...look, src, timing: { start: 1, end: 3 } }),
+    testClip('outline', { ...look, shape, followContour: { sourceId: 'b', threshold: 8, tolerance: 1 } }),
+  ];
+  layers[1]!.transitionIn = { from: 'a', type: 'slide-left' };
+  compositor.render(
+    sceneFrame(testProject(layers, { ...CANVAS, fps: 10, durationInFrames: 30 }), 15),
+    pictures,
+  );
+  const drawn = readFrame(compositor.gl, CANVAS.width, CANVAS.height);
+  expect([drawn.at(38, 30), drawn.at(41, 30)]).toEqual([
+    [255, 0, 0, 255],
+    [0, 0, 255, 255],
+  ]);
+});
 
 test('nothing shines through between pictures that push each other on a stage of any size', () => {
   const view = { scale: 0.417, x: 3.3, y: 2.7 };

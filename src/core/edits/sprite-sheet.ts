@@ -4,7 +4,8 @@ import { normalizeSprite, shownSize } from '../graphics/sprite.ts';
 import type { Sprite } from '../records/graphics.ts';
 import type { Layer, Size } from '../records/project.ts';
 
-function sheetSize({ sprite, dimensions: { width, height } }: Layer): Size {
+/** The size of a clip's whole picture: of all cells, where it shows one at a time. */
+export function sheetSize({ sprite, dimensions: { width, height } }: Layer): Size {
   if (!sprite) return { width, height };
   // A third of a side has no end of digits, so that three of them are not quite the side.
   return { width: roundTo(width * sprite.columns, 1e6), height: roundTo(height * sprite.rows, 1e6) };

@@ -4,6 +4,7 @@ import { applyMatrix, identity, inverseAffine, type Matrix, multiply } from '../
 import { cachedContour } from '../clips/alpha-geometry.ts';
 import { firstById, indexed } from '../clips/project-index.ts';
 import { nameBefore } from '../edits/part-names.ts';
+import { sheetSize } from '../edits/sprite-sheet.ts';
 import { hexToRgb } from '../effects/looks/color-grade.ts';
 import { lightStyle } from '../effects/looks/light.ts';
 import { shadowStyle } from '../effects/looks/shadow.ts';
@@ -66,13 +67,19 @@ function followPicture(
   followed: Layer,
   { threshold, tolerance }: NonNullable<Layer['followContour']>,
 ): boolean {
-  const { scaleX = 1, scaleY = 1 } = followed.placement;
+  const { dimensions, placement, src } = followed;
+  const { scaleX = 1, scaleY = 1 } = placement;
   const { shape } = node;
-  node.shapeSize = { width: content.width * Math.abs(scaleX), height: content.height * Math.abs(scaleY) };
-  const contour = cachedContour(followed.src, threshold, tolerance);
+  // The outline is that of a whole sprite sheet, of which a cell shows.
+  const sheet = sheetSize(followed);
+  node.shapeSize = {
+    width: (content.width * Math.abs(scaleX) * sheet.width) / dimensions.width,
+    height: (content.height * Math.abs(scaleY) * sheet.height) / dimensions.height,
+  };
+  const contour = cachedContour(src, threshold, tolerance);
   if (!shape || !contour) return true;
-  const x = shape.width / followed.dimensions.width;
-  const y = shape.height / followed.dimensions.height;
+  const x = shape.width / sheet.width;
+  const y = shape.height / sheet.height;
   node.shape = { ...shape, paths: contour.paths.map((loop) => loop.map(([px, py]) => [px * x, py * y])) };
   return contour.paths.length > 0;
 }

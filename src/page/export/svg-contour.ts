@@ -2,6 +2,7 @@
 
 import type { UvWindow } from '#core/base/geometry.ts';
 import { type AlphaAnalysis, alphaChannel } from '#core/clips/alpha-geometry.ts';
+import { sheetSize } from '#core/edits/sprite-sheet.ts';
 import { isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { findNode } from '#core/frame/scene-tree.ts';
@@ -43,7 +44,7 @@ export async function svgContourShape(
   const source = project.layers.find(({ id }) => id === followContour.sourceId);
   if (!source) throw new Error(t('연결된 원본이 없습니다.'));
   const { threshold = 8, tolerance = 1 } = followContour;
-  const base = source.video ? shape : source.dimensions;
+  const base = source.video ? shape : sheetSize(source);
   const { paths } = source.video
     ? await traceVideo(shape, layer, source, { project, frame, mediaUrl, callbacks, threshold, tolerance })
     : await readAlphaSource(source, threshold, tolerance);

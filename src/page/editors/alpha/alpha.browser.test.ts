@@ -1,6 +1,7 @@
 /** Cut-out pictures are framed, picked and drawn as shapes by what the exported frame shows of them. */
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
+import { setSprite } from '#core/edits/sprite-sheet.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import type { Effect, EffectSegment, Point } from '#core/records/effects.ts';
@@ -313,13 +314,29 @@ test('a contour whose source is gone offers no handles that would do nothing', a
   expect(shown()).toBeGreaterThan(0);
 });
 
-test('a sprite is framed by its cell, and has the contour of the cell that shows', async () => {
-  const sheet = painted({ width: 400, height: 100 }, (context) => {
+/** Of two cells. */
+const paintedSheet = () =>
+  painted({ width: 400, height: 100 }, (context) => {
     context.fillStyle = '#f00';
     context.fillRect(40, 20, 80, 50);
     context.fillStyle = '#00f';
     context.fillRect(200, 0, 200, 100);
   });
+
+test('a picture that becomes a sprite sheet has its contour around the cell that shows', async () => {
+  const placement = { x: 0, y: 0, scale: 1 };
+  await open({ src: paintedSheet(), dimensions: { width: 400, height: 100 }, placement });
+  layer('b').visible = false;
+  await makeContour(true);
+  setSprite(layer('a'), { columns: 2, rows: 1, fps: 0 });
+  finishEdit();
+  const pixelAt = await exportedFrame();
+  const y = CANVAS.height / 2;
+  expect([180, 360, 380, 560].map((x) => isBlack(pixelAt({ x, y })))).toEqual([true, true, false, false]);
+});
+
+test('a sprite is framed by its cell, and has the contour of the cell that shows', async () => {
+  const sheet = paintedSheet();
   const sprite = { columns: 2, rows: 1, count: 2, fps: 0, actions: [] };
   await open({ src: sheet, sprite, alphaSelection: undefined });
   expect(find('#alphaPngFields').hidden).toBe(true);

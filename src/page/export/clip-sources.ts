@@ -111,13 +111,13 @@ export async function loadSources(
 export function isInOutput(layer: Layer, project: Project): boolean {
   const { first, count } = exportedFrames(project);
   const { start, end } = rangeFrames(layer.timing, project.durationInFrames, project.fps);
-  return start < first + count && (end > first || trailsInGroup(layer, project));
+  return start < first + count && (end > first || leavesTrail(layer, project));
 }
 
-/** Past copies of a group still show what has left it. */
-function trailsInGroup(layer: Layer, project: Project): boolean {
-  const effects = groupAncestors(project, layer).flatMap(
-    (group) => effectsForLayer(group, project.tracks) ?? [],
+/** Past copies of a group still show what has left it, and those of a cut clip its earlier parts. */
+function leavesTrail(layer: Layer, project: Project): boolean {
+  const effects = [layer, ...groupAncestors(project, layer)].flatMap(
+    (clip) => effectsForLayer(clip, project.tracks) ?? [],
   );
   return effects.some(({ effect }) => effect.preset === 'trail');
 }

@@ -238,6 +238,34 @@ test('what left a trailing group before the output range still follows it', asyn
   expect(await numberOf(sources.pictures.get('film#trail-trail-1')?.element)).toBe(28);
 });
 
+test('the echo of a film that was cut goes on where the output range begins at the cut', async () => {
+  const effect = { preset: 'trail', trailCount: 1, trailGap: 0.1 };
+  const part = (id: string, start: number) => ({
+    film: {
+      ...{ id, src, dimensions: size, trackId: 'films', timing: { start, end: start + 1 } },
+      video: { duration: 5, fps: 30, start },
+    },
+    echo: {
+      id: `echo-${id}`,
+      clipId: id,
+      start,
+      end: start + 1,
+      effect,
+      motion: { before: start, after: 1 - start },
+    },
+  });
+  const parts = [part('first', 0), part('second', 1)];
+  const effectTracks = [{ id: 'lane', name: 'lane', effects: parts.map(({ echo }) => echo) }];
+  const of = project({}, {
+    layers: parts.map((each) => each.film),
+    tracks: [{ id: 'films', name: 'films', kind: 'media', effectTracks }],
+    output: { start: 1, end: 2 },
+  } as unknown as Partial<Project>);
+  const { sources, show } = await open(of);
+  await show(31);
+  expect(await numberOf(sources.pictures.get('first#trail-echo-second-1')?.element)).toBe(28);
+});
+
 test('a stage that was canceled while its readers opened leaves no graphics context behind', async () => {
   const canvas = new OffscreenCanvas(FILM_WIDTH, FILM_HEIGHT);
   const cancel = new AbortController();

@@ -4,14 +4,18 @@ import { applyMatrix } from '#core/base/matrix.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { cornerPoints, project } from '#core/effects/warp/corner-pin.ts';
 import { type CanvasNode, sceneLayerAt } from '#core/frame/scene-tree.ts';
+import { isOpenPath, openLineBounds } from '#core/graphics/shape/shape-stroke.ts';
 import type { PicturePoint, Point } from '#core/records/effects.ts';
-import type { Layer } from '#core/records/project.ts';
+import type { Layer, Rect } from '#core/records/project.ts';
 import { selectedTab } from '../../kit/elements.ts';
 import { active } from '../../session/session.ts';
 import { shownScene } from '../../stage/preview.ts';
 
 export interface ShownClip
-  extends Pick<CanvasNode, 'matrix' | 'parentMatrix' | 'content' | 'uv' | 'homography' | 'lightAngle'> {
+  extends Pick<
+    CanvasNode,
+    'matrix' | 'parentMatrix' | 'content' | 'uv' | 'homography' | 'lightAngle' | 'shape' | 'shapeSize'
+  > {
   readonly clip: Layer;
 }
 
@@ -42,11 +46,26 @@ export function cornersOnCanvas({ clip, content, matrix }: ShownClip): Point[] {
 }
 
 /** From fractions of the clip's picture to the canvas, through crops and moved corners. */
-export function pictureToCanvas({ content, uv = [0, 0, 1, 1], homography, matrix }: ShownClip) {
+export function pictureToCanvas(shown: ShownClip) {
+  const { content, uv = [0, 0, 1, 1], homography, matrix } = shown;
   const [left, top, width, height] = uv;
+  const picture = pictureInBox(shown);
   return ([u, v]: Readonly<PicturePoint>): Point => {
-    const x = content.x + ((u - left) / width) * content.width;
-    const y = content.y + ((v - top) / height) * content.height;
+    const x = content.x + ((picture.x + u * picture.width - left) / width) * content.width;
+    const y = content.y + ((picture.y + v * picture.height - top) / height) * content.height;
     return applyMatrix(matrix, ...(homography ? project(homography.h, x, y) : ([x, y] as const)));
+  };
+}
+
+/** What the picture covers, in shares of the clip's box. An open line reaches out of that by its stroke and heads. */
+function pictureInBox({ shape, shapeSize }: ShownClip): Rect {
+  if (!shape || !isOpenPath(shape)) return { x: 0, y: 0, width: 1, height: 1 };
+  const layout = shapeSize ?? shape;
+  const { x, y, width, height } = openLineBounds(shape, layout);
+  return {
+    x: x / layout.width,
+    y: y / layout.height,
+    width: width / layout.width,
+    height: height / layout.height,
   };
 }

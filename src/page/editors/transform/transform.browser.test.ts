@@ -2,6 +2,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import type { EffectSegment, Point } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -195,6 +196,11 @@ test('the line of a mask lies on its edge, through moved corners and crops', asy
   open({ mask, corners: bent }, { grouped: true });
   await expectAround(pathPoints('.mask-outline'), isRed);
   open({ mask, effects: [{ id: 'e', start: 0, end: 8, effect: zoom } as EffectSegment] });
+  await expectAround(pathPoints('.mask-outline'), isRed);
+  const paths = [[[0, 50], [200, 50]]]; // biome-ignore format: one line
+  const line = { type: 'path', ...PICTURE, paths, closed: false, strokeWidth: 100, stroke: '#ff0000' };
+  const shape = normalizeShape({ ...line, strokeCap: 'square' });
+  open({ mask: { ...mask, y: 0.3, height: 0.4 }, shape });
   await expectAround(pathPoints('.mask-outline'), isRed);
 });
 

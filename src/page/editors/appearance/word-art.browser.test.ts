@@ -30,7 +30,8 @@ test('looks and saved styles change how a text looks, not its words and box', as
   expect(text).toMatchObject({ warp: 'wave', color: '#ff595e', runs: [] });
   expect(text.warpBend).toBeLessThan(25);
 
-  text = normalizeText({ ...text, lineHeight: 2, box, fontFamily: 'userfont-elsewhere' });
+  const typed = { lineHeight: 2, box, fontFamily: 'userfont-elsewhere', paragraphAligns: ['left'] };
+  text = normalizeText({ ...text, ...typed });
   document.querySelector<HTMLInputElement>('#wordArtStyleName')!.value = 'Mine';
   press('#wordArtSave');
   const list = document.querySelector<HTMLSelectElement>('#wordArtSaved')!;
@@ -42,7 +43,7 @@ test('looks and saved styles change how a text looks, not its words and box', as
   await flushStyles();
   // The font belongs to another project.
   expect(text).toMatchObject({
-    ...{ content: 'other 5', warp: 'wave', lineHeight: 2, box: null, fontFamily: 'jua' },
+    ...{ content: 'other 5', warp: 'wave', lineHeight: 2, box: null, fontFamily: 'jua', align: 'left' },
   });
   expect([text.label, text.count, refuse.mock.calls]).toEqual([undefined, undefined, []]);
 });

@@ -35,15 +35,18 @@ export interface StyledTexts {
 }
 
 function styleOf(value: unknown): Partial<TextRecord> {
+  const given = value as Partial<TextRecord>;
   const text = normalizeText({
-    ...(value as object),
+    ...given,
+    // Where somebody has aligned lines, the text's own alignment is not what is seen.
+    align: given.paragraphAligns?.[0] ?? given.align,
     content: SAMPLE.content,
     runs: [],
     paragraphAligns: [],
   });
   const style = Object.fromEntries(STYLE_KEYS.map((key) => [key, text[key]]));
   // Of the words, only the number that its counter stands for: other texts have others.
-  const number = text.count && COUNT_NUMBER.exec(String((value as Partial<TextRecord>).content))?.[0];
+  const number = text.count && COUNT_NUMBER.exec(String(given.content))?.[0];
   return definedOnly(clone({ ...style, content: number }));
 }
 

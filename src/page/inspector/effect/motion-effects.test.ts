@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { normalizeFocus } from '#core/effects/looks/focus-clip.ts';
 import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
 import { commit } from '../../session/history/history.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
@@ -158,4 +159,12 @@ test('picked parts of a cut zoom each keep their own way when they are edited by
     [undefined, 1, expect.closeTo(1.5, 1)],
     [undefined, expect.closeTo(1.5, 1), 2],
   ]);
+});
+
+test('a part of a cut focus clip keeps its own way when it is edited by itself', () => {
+  const focus = normalizeFocus({ blurFrom: 10, blurTo: 50 });
+  openProject([clip('f', 2, 4, { focus, motion: { before: 2, after: 0 } })]);
+  editPartsAlone();
+  expect(layer('f')).toMatchObject({ focus: { blurFrom: expect.closeTo(30, 0), blurTo: 50 } });
+  expect('motion' in layer('f')).toBe(false);
 });

@@ -37,10 +37,10 @@ test.each<[string, object, object?]>([
   ['is switched off', { enabled: false }],
   ['comes back', {}, { repeat: { mode: 'pingpong', count: 2 } }],
 ])('a move that %s is aligned at its end, too', (_, fields, settings) => {
-  const effect = { preset: 'move', moveAngle: 0, moveDistance: 300, ...settings };
+  const effect = { preset: 'move', moveAngle: 39.1, moveDistance: 300, ...settings };
   const range = { id: 'e', start: 0, end: 2, effect, ...fields };
   const project = testProject([testClip('a', { effects: [range] as never })]);
   const [clip] = project.layers;
   const own = clip!.effects![0] as EffectSegment;
-  expect(alignedMove(clip!, own, 'centerX', project).moveDistance).toBe(0);
+  expect(alignedMove(clip!, own, 'center', project)).toEqual({ moveAngle: 0, moveDistance: 0 });
 });

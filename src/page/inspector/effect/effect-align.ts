@@ -99,7 +99,9 @@ export function alignedMove(clip: Layer, range: EffectSegment, mode: AlignMode, 
   const { l, r, t: top, b } = boundsOf(corners);
   const offset = alignOffset({ left: l, right: r, top, bottom: b }, mode, project);
   const delta = moveVector(range.effect);
-  const [x, y] = [delta.x + offset.x, delta.y + offset.y];
+  // What calculating leaves of no way at all has no direction.
+  const x = roundTo(delta.x + offset.x, 1000) + 0;
+  const y = roundTo(delta.y + offset.y, 1000) + 0;
   return {
     // 359.96 rounds up to a whole turn.
     moveAngle: roundTo(wholeAngle((Math.atan2(-y, x) * 180) / Math.PI), 10) % 360,

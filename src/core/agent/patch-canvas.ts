@@ -79,7 +79,8 @@ function projectEnd(project: Project): number | null {
 /** A shape that is drawn along the outline of a PNG's or a transparent video's opaque part. */
 export const contour: Edit = (project, operation) => {
   const source = findClip(project, operation.clip);
-  const { text, shape, group, lamp, focus, followContour, src, timing, groupId } = source;
+  const { text, shape, group, lamp, focus, followContour, src, timing, groupId, sceneId, sceneOverflow } =
+    source;
   const isDrawn = text || shape || group || lamp || focus || followContour;
   if (isDrawn || typeof src !== 'string' || soundOnly(source)) {
     fail('contour needs a PNG or video clip (not text, shape, group, lamp, focus or another contour)', {
@@ -119,6 +120,8 @@ export const contour: Edit = (project, operation) => {
     effects: [],
     visible: true,
     ...(timing && { timing: clone(timing) }),
+    ...(sceneId && { sceneId }),
+    ...(sceneOverflow !== undefined && { sceneOverflow }),
     ...(groupId && { groupId }),
     followContour: { sourceId: source.id, threshold, tolerance },
   };

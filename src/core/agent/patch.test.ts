@@ -616,6 +616,18 @@ test('a contour lies right in front of its source, at most as large as shapes ma
   });
 });
 
+test('a contour moves with the scene that its source is in', () => {
+  const document = project();
+  document.scenes = [{ id: 's', name: 'S', start: 0, end: 2 }];
+  clip(document, 'a').sceneId = 's';
+  const operations = [
+    { op: 'contour', clip: 'a', id: 'line' },
+    { op: 'move', scene: 's', by: 6 },
+  ];
+  const { project: result } = patched(operations, document);
+  expect(clip(result, 'line').timing).toEqual({ start: 6, end: 8 });
+});
+
 describe('documents in the short form in which they are stored', () => {
   const film = {
     id: 'film',

@@ -276,7 +276,10 @@ test.each([
 
 test('a contour that is unlinked from a clip in another group stays over it, and turns with it', async () => {
   await open({}, { effect: turned });
-  const { id } = await makeContour(true);
+  session.state.scenes = [{ id: 's', name: 's', start: 0, end: 8 }];
+  layer('a').sceneId = layer('b').sceneId = 's';
+  const { id, sceneId } = await makeContour(true);
+  expect(sceneId).toBe('s');
   createGroup(session.state, ['a', 'b'], { id: 'g' });
   session.expandedGroups.add('g');
   Object.assign(layer('g').placement, GROUP);

@@ -35,7 +35,7 @@ export interface StagePlace {
 /** Puts it right in front of its source. Throws, with nothing changed, when the document can't hold it. */
 export function addContourClip({ sourceId, place, ...drawn }: ContourClip): void {
   const source = remainingClip(sourceId);
-  const { timing, groupId } = source;
+  const { timing, groupId, sceneId, sceneOverflow } = source;
   const name = { name: t('윤곽 도형'), nameCustom: true } as const;
   const parent = groupId === undefined ? {} : { groupId };
   const track: Track = { id: `track-${crypto.randomUUID()}`, ...name, effectTracks: [], ...parent };
@@ -51,6 +51,8 @@ export function addContourClip({ sourceId, place, ...drawn }: ContourClip): void
     effects: [],
     visible: true,
     ...(timing && { timing: { ...timing } }),
+    ...(sceneId && { sceneId }),
+    ...(sceneOverflow !== undefined && { sceneOverflow }),
     ...parent,
   };
   const { state } = session;

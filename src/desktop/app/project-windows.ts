@@ -460,7 +460,7 @@ const LARGEST_CANVAS = `(() => {
 })()`;
 
 async function projectName({ projectPath, root }: ProjectService): Promise<string> {
-  const { name } = parseSavedDocument(await readFile(projectPath, 'utf8'), basename(projectPath));
+  const { name } = parseSavedDocument(await readFile(projectPath), basename(projectPath));
   return typeof name === 'string' && name ? name : basename(root);
 }
 

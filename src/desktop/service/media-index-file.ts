@@ -15,7 +15,7 @@ import { resolveProjectPath } from './project-paths.ts';
 import { readHistory } from './saved-history.ts';
 
 export async function writeMediaIndex(root: string, projectPath: string): Promise<MediaIndex> {
-  const project = parseSavedDocument(await readFile(projectPath, 'utf8'), basename(projectPath));
+  const project = parseSavedDocument(await readFile(projectPath), basename(projectPath));
   return writeIndexOf(root, project, await readHistory(root));
 }
 

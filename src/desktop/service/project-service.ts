@@ -187,7 +187,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     await writeAtomic(projectPath, `${JSON.stringify(STARTER, null, 2)}\n`);
   }
   signal?.throwIfAborted();
-  const names = mediaNames(parseSavedDocument(await readFile(projectPath, 'utf8'), basename(projectPath)));
+  const names = mediaNames(parseSavedDocument(await readFile(projectPath), basename(projectPath)));
   await writeMediaIndex(root, projectPath);
   await ensureProjectSupport(root, { files: options.supportFiles, log });
 

@@ -40,7 +40,7 @@ export async function verifyMedia(
   { trustCache, onProgress }: VerifyOptions,
 ): Promise<ReadonlySet<string>> {
   if (trustCache) await recall(root);
-  const project = parseSavedDocument(await readFile(join(root, PROJECT_FILE), 'utf8'), PROJECT_FILE);
+  const project = parseSavedDocument(await readFile(join(root, PROJECT_FILE)), PROJECT_FILE);
   const undo = await readIfThere(join(root, HISTORY_FILE));
   const history = parseHistory(undo);
   if (undo && !history) throw new Error('Damaged undo history');

@@ -43,7 +43,7 @@ async function newestEdits(copy: string): Promise<LeftEdits | undefined> {
   if (isOnlyHere && !(await isDeleted(marker))) return;
   const place = isOnlyHere ? copy : (await tidyPutAside(copy, { canOpen: false })).at(-1);
   if (!place) return;
-  const { name } = parseSavedDocument(await readFile(join(place, PROJECT_FILE), 'utf8'), PROJECT_FILE);
+  const { name } = parseSavedDocument(await readFile(join(place, PROJECT_FILE)), PROJECT_FILE);
   // The editor gives each project a name, and agents may not.
   return { name: `${name ?? basename(dirname(marker.file))}`, place };
 }

@@ -42,7 +42,7 @@ export async function unusedMedia(archive: string, directory: PackageDirectory):
   };
   const document = await read(PROJECT_FILE);
   if (!document) return new Set();
-  const project = parseSavedDocument(document.toString(), PROJECT_FILE);
+  const project = parseSavedDocument(document, PROJECT_FILE);
   const sources = localSources(project, parseHistory(await read(HISTORY_FILE)));
   const used = new Set(Array.from(sources, (source) => zipEntryName(directory, source)));
   return new Set([...directory.keys()].filter((name) => isPackable(extensionOf(name)) && !used.has(name)));

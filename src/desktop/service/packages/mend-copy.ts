@@ -60,7 +60,7 @@ export async function mendCopy(folder: string, options: MendOptions): Promise<bo
 
 async function readDocument(root: string): Promise<StoredProject | null> {
   try {
-    return parseSavedDocument(await readFile(join(root, PROJECT_FILE), 'utf8'), PROJECT_FILE);
+    return parseSavedDocument(await readFile(join(root, PROJECT_FILE)), PROJECT_FILE);
   } catch {
     return null;
   }

@@ -180,7 +180,7 @@ async function packedFacts(files: ReadonlyMap<string, PackedMedium>): Promise<Ma
 async function readDocument(folder: string): Promise<StoredProject> {
   const file = await projectFileIn(folder);
   if (!file) throw new Error('Missing project document');
-  return parseSavedDocument(await readFile(file, 'utf8'), basename(file));
+  return parseSavedDocument(await readFile(file), basename(file));
 }
 
 /**

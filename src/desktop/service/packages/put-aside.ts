@@ -153,4 +153,4 @@ async function sourcesIn(folder: string): Promise<Iterable<string>> {
 }
 
 const readDocument = async (folder: string): Promise<StoredProject> =>
-  parseSavedDocument(await readFile(join(folder, PROJECT_FILE), 'utf8'), PROJECT_FILE);
+  parseSavedDocument(await readFile(join(folder, PROJECT_FILE)), PROJECT_FILE);

@@ -566,7 +566,8 @@ describe('a single-file project', () => {
     const note = () => JSON.parse(execFileSync('unzip', ['-p', archive, 'project.vimbrel']).toString()).note;
     const { project } = await service.read();
     const write = (document: object) => writeFileSync(service.projectPath, JSON.stringify(document));
-    write({ ...project, note: 'first' });
+    // So the shell of Windows writes files.
+    writeFileSync(service.projectPath, `\uFEFF${JSON.stringify({ ...project, note: 'first' })}`, 'utf16le');
     await vi.waitFor(() => expect(note()).toBe('first'), 20_000);
     write({ ...project, note: 'broken', layers: [...project.layers, project.layers[0]] });
     await vi.waitFor(() => expect(service.lines.join()).toContain('Duplicate'), 20_000);

@@ -204,7 +204,7 @@ async function clearFolder(
 async function nameAfter(archive: string, folder: string): Promise<void> {
   const projectPath = join(folder, PROJECT_FILE);
   const name = basename(archive).replace(/\.vbrv$/i, '');
-  const project = parseSavedDocument(await readFile(projectPath, 'utf8'), PROJECT_FILE);
+  const project = parseSavedDocument(await readFile(projectPath), PROJECT_FILE);
   if (project.name !== name) await writeAtomic(projectPath, JSON.stringify({ ...project, name }));
 }
 
@@ -342,7 +342,7 @@ async function takeOver(file: string, copy: string): Promise<boolean> {
 
 async function manageStaged(folder: string): Promise<ReadonlyMap<string, string>> {
   const root = await realpath(folder);
-  const project = parseSavedDocument(await readFile(join(root, PROJECT_FILE), 'utf8'), PROJECT_FILE);
+  const project = parseSavedDocument(await readFile(join(root, PROJECT_FILE)), PROJECT_FILE);
   const history = await readHistory(root);
   const managed = await manageMedia(root, project, history, resolveProjectPath);
   await writeDocuments(root, managed.project, managed.history);

@@ -38,6 +38,24 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'sounds go on with their films behind a still where the other person has ended that take just there, and cut the next one',
+    layers: takes,
+    local: [person('freeze', { clip: 'take1', at: 22, duration: 1, id: 'hold' })],
+    remote: [
+      otherPerson(...trimAlong('take1', 'end', 22)),
+      otherPerson('cut', { clip: 'take2', at: 32, part: 'half' }),
+    ],
+  },
+  {
+    name: 'later takes lie behind a still though the person has ended the take before it just there, which the agent has put first',
+    layers: takes,
+    local: [person(...trimAlong('take1', 'end', 22))],
+    remote: [
+      agent('freeze', { clip: 'take1', at: 22, duration: 1, id: 'hold' }),
+      agent('swap', { clips: ['take0', 'take1'] }),
+    ],
+  },
+  {
     name: 'takes lie as one agent has put them in two steps though the person has done the second one, too',
     layers: takes,
     local: [person('reorder', { clip: 'take3', before: 'take1' })],

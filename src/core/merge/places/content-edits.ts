@@ -358,9 +358,12 @@ export function trimAlong(
         // Another speed comes after the person's trim, unless the other side has cut the clip.
         if (isFirst && !edge && playingOf(piecesOf(film, id)).length === 1)
           piece.delta += only.start * (only.rate / piece.rate - 1);
-        // The other side may have held it where it ends now.
-        const isBehind = (place: Place) => place.isHeld && isSameDelta(place.start, piece.end);
-        const last = piecesOf(film, id).find(isBehind) ?? piece;
+        // The other side may have held it where it ends now, or the film whose sound it is.
+        const isBehind = ({ part, isHeld, from, seen }: Place) =>
+          isHeld &&
+          isSameDelta(from, contentEnd(piece)) &&
+          (part === id || (piece.heard !== undefined && seen === piece.heard));
+        const last = film.find(isBehind) ?? piece;
         for (const place of later) shiftPlace(place, edge ? last.end - end : drawn + MAX_SECONDS);
         film.push(...later);
       }

@@ -156,6 +156,8 @@ test.each<[string, object[], object]>([
   await page.click('#flipY');
   await page.fill('#mediaRotation', '30');
   await page.press('#mediaRotation', 'Enter');
+  await page.fill('#mediaWidth', '150');
+  await page.press('#mediaWidth', 'Enter');
   const [nowX, nowY] = await middleOf(page, clip);
   expect(Math.hypot(nowX - cx, nowY - cy)).toBeLessThan(2);
 });

@@ -9,7 +9,7 @@ import type { Effect } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import { bindFields, type NumberField, rangeRefusal } from '../kit/fields.ts';
-import { setPlacement } from '../session/commands/placements.ts';
+import { changedInPlace, setPlacement } from '../session/commands/placements.ts';
 import { editedClip, editedEffect, editedProject } from '../session/commands/subjects.ts';
 import { basePlacement, effPlacement } from '../session/live-clips.ts';
 import { outputRange, setOutput } from '../session/output-range.ts';
@@ -170,7 +170,14 @@ function set<Key extends 'strength' | 'speed' | 'startDuration' | 'endDuration'>
 
 /** The fields edit what is seen at the playhead; the document stores the placement without its effects. */
 function place(clip: Layer, id: 'x' | 'y' | 'scale', value: number): void {
+  const { state } = session;
+  const { placement } = clip;
   const stored = basePlacement(clip, { ...effPlacement(clip), [id]: value });
-  const isScale = id === 'scale';
-  setPlacement(clip, isScale ? preserveSelectionCenter(clip, clip.placement, stored, session.state) : stored);
+  if (id !== 'scale') {
+    setPlacement(clip, stored);
+    return;
+  }
+  const scaled = { ...placement, scale: stored.scale };
+  const centred = preserveSelectionCenter(clip, placement, scaled, state);
+  setPlacement(clip, changedInPlace(clip, { ...clip, placement: centred }));
 }

@@ -12,9 +12,9 @@ import { bulkClips } from '../../session/bulk-edit.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import {
   alignClips,
+  changedInPlace,
   mirrorPicked,
   setPlacement,
-  turnedInPlace,
   turnPicked,
 } from '../../session/commands/placements.ts';
 import { editedClip } from '../../session/commands/subjects.ts';
@@ -79,13 +79,17 @@ export function installPlacementFields(): void {
 
   const lock = control<HTMLInputElement>('mediaAspectLock');
   lock.addEventListener('change', () =>
-    edit(({ placement }) => (lock.checked ? lockAspect(placement) : { ...placement, keepAspect: false })),
+    edit((clip) => {
+      if (!lock.checked) return { ...clip.placement, keepAspect: false };
+      return changedInPlace(clip, { ...clip, placement: lockAspect(clip.placement) });
+    }),
   );
   for (const key of ['flipX', 'flipY'] as const) {
     control(key).addEventListener('click', () =>
-      edit((clip) =>
-        turnedInPlace(clip, placed(clip, { [key]: !clip.placement[key] || undefined }, session.state)),
-      ),
+      edit((clip) => {
+        const flipped = placed(clip, { [key]: !clip.placement[key] || undefined }, session.state);
+        return changedInPlace(clip, { ...clip, placement: flipped });
+      }),
     );
   }
   control('resetPlacement').addEventListener('click', () =>
@@ -115,17 +119,22 @@ function changeOf(clip: Layer, field: TypedField, value: number): TypedChange | 
   if (Number.isNaN(value)) return null;
   try {
     const change = typedChange(clip, field, value, session.state);
-    return field === 'rotation' ? { placement: turnedInPlace(clip, change.placement) } : change;
+    return { ...change, placement: changedInPlace(clip, withChange({ ...clip }, change)) };
   } catch {
     return null;
   }
 }
 
-function applyChange(clip: Layer, { frame, ...change }: TypedChange): void {
-  const isRedrawn = change.text !== undefined && change.text !== clip.text;
+function withChange(clip: Layer, { frame, ...change }: TypedChange): Layer {
   Object.assign(clip, change);
   if (frame) clip.frame = frame;
   else if (frame === null) delete clip.frame;
+  return clip;
+}
+
+function applyChange(clip: Layer, change: TypedChange): void {
+  const isRedrawn = change.text !== undefined && change.text !== clip.text;
+  withChange(clip, change);
   if (isRedrawn) drawLater(clip);
 }
 
@@ -159,9 +168,11 @@ function edit(next: (clip: Layer) => Layer['placement']): void {
 function showWholeGroup(): void {
   const clip = active();
   if (!clip?.frame || !isGroup(clip)) return;
-  const { placement } = restoreGroupFrame({ placement: clip.placement, frame: clip.frame }, session.state);
+  const { frame, ...whole } = clip;
+  const { placement } = restoreGroupFrame({ placement: clip.placement, frame }, session.state);
+  const inPlace = changedInPlace(clip, { ...whole, placement });
   delete clip.frame;
-  setPlacement(clip, placement);
+  setPlacement(clip, inPlace);
   if (recordEdit()) status(t('그룹의 잘린 영역을 모두 되돌렸습니다. 안의 내용은 그대로입니다.'));
 }
 

@@ -23,17 +23,16 @@ export function setPlacement(clip: Layer, placement: Placement): void {
 }
 
 /**
- * A clip's new placement, moved so that its middle is seen where it was. A zoom about one side carries a clip another way once it
- * is turned or mirrored.
+ * The placement of a clip that is changed, so that what the change leaves in place is also seen there. A zoom carries a clip by
+ * shares of its box, turned and mirrored with it, and enlarges each way that its middle is moved.
  */
-export function turnedInPlace(clip: Layer, turned: Placement): Placement {
-  const carried = (placement: Placement): Point => {
-    const seen = effPlacement({ ...clip, placement });
-    return { x: seen.x - placement.x, y: seen.y - placement.y };
-  };
-  const [before, after] = [carried(clip.placement), carried(turned)];
-  const place = { x: turned.x + before.x - after.x, y: turned.y + before.y - after.y };
-  return { ...turned, ...withinReach(place, session.state) };
+export function changedInPlace(clip: Layer, changed: Layer): Placement {
+  const { placement } = changed;
+  const [seen, after] = [effPlacement(clip), effPlacement(changed)];
+  const zoom = seen.scale / clip.placement.scale;
+  const along = (axis: 'x' | 'y') =>
+    placement[axis] + seen[axis] + zoom * (placement[axis] - clip.placement[axis]) - after[axis];
+  return { ...placement, ...withinReach({ x: along('x'), y: along('y') }, session.state) };
 }
 
 /** The clips' placements as they are seen, but scaled as stored: a zoom must not eat up the scale's limits. */

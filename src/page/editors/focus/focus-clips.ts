@@ -58,6 +58,7 @@ function madeClip(converted: EffectSegment | undefined): { clip: Layer; track: T
   const radius = SHARE * Math.min(width, height);
   const name = { name: t('부분 초점'), nameCustom: true } as const;
   const membership = owner && { groupId: owner.id };
+  const { sceneId, sceneOverflow } = (converted && reference) || {};
   const track: Track = {
     ...{ id: `track-${crypto.randomUUID()}`, ...name, kind: 'media', effectTracks: [] },
     ...membership,
@@ -71,6 +72,8 @@ function madeClip(converted: EffectSegment | undefined): { clip: Layer; track: T
     effects: [],
     visible: true,
     timing: timeRange(start, end),
+    ...(sceneId && { sceneId }),
+    ...(sceneOverflow !== undefined && { sceneOverflow }),
     ...(converted?.motion && { motion: converted.motion }),
     focus: normalizeFocus(
       converted?.effect ?? {

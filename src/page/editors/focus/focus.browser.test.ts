@@ -344,8 +344,14 @@ test('a focus blur becomes a clip of the same time and settings', async () => {
   // The second half of one that was cut blurs on from there.
   const motion = { before: 4, after: 0 };
   selectedSegment()!.motion = motion;
+  // It moves on with the scene of the clip that was blurred.
+  session.state.scenes = [{ id: 's', name: 's', start: 0, end: 8 }];
+  active()!.sceneId = 's';
   press('convertFocusClip');
-  expect(active()).toMatchObject({ timing: { start: 1, end: 5 }, motion, focus: { focusRadius, ...rest } });
+  expect(active()).toMatchObject({
+    ...{ timing: { start: 1, end: 5 }, motion, sceneId: 's' },
+    focus: { focusRadius, ...rest },
+  });
   expect(
     session.state.tracks!.flatMap(({ effectTracks = [] }) => effectTracks.flatMap((lane) => lane.effects)),
   ).toEqual([]);

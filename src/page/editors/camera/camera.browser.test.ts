@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Effect, Point } from '#core/records/effects.ts';
+import { stageHolder } from '../../session/editors.ts';
 import { stepHistory } from '../../session/history/history.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { type Panels, panels } from '../../session/panels.ts';
@@ -128,4 +129,7 @@ test('between its ends an animated range only shows: a press changes nothing, an
   selectedSegment()!.motion = { before: 1, after: 1 };
   draw();
   expect(document.querySelector('.camera-badge')!.textContent).toContain('Edit this part by itself');
+  // Where the rest of it was cut off, the stage is that of other clips.
+  session.frame = 75;
+  expect(stageHolder()).toBe(undefined);
 });

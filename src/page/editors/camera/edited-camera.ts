@@ -2,6 +2,7 @@
 
 import { t } from '#core/language/i18n.ts';
 import type { FrameZoomView } from '#core/records/effects.ts';
+import { holdsPlayhead } from '../../inspector/timing/range-motion.ts';
 import { selectedTab } from '../../kit/elements.ts';
 import type { Subject } from '../../kit/fields.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
@@ -47,9 +48,7 @@ export function cameraOnStage(): CameraRange | null {
   return camera && isInside(camera) ? camera : null;
 }
 
-export function isInside({ start, end }: CameraRange): boolean {
-  return session.frame >= start && session.frame < end;
-}
+export const isInside = ({ range }: CameraRange) => holdsPlayhead(range);
 
 /** What the playhead's frame offers to edit. */
 export interface Stance {

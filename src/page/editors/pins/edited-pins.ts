@@ -4,6 +4,7 @@ import { motionFrames } from '#core/effects/motion/moment.ts';
 import { type PinPreview, pinPosition, UNPINNED } from '#core/effects/warp/pin-deform.ts';
 import type { EffectSegment, Pin } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
+import { holdsPlayhead } from '../../inspector/timing/range-motion.ts';
 import { selectedTab } from '../../kit/elements.ts';
 import type { Subject } from '../../kit/fields.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
@@ -58,9 +59,7 @@ export const editedPins: Subject<PinRange> = {
   refuse: showRefusal,
 };
 
-export function isInside({ start, end }: PinRange): boolean {
-  return session.frame >= start && session.frame < end;
-}
+export const isInside = ({ range }: PinRange) => holdsPlayhead(range);
 
 export function chosenPin({ range }: PinRange): Pin | undefined {
   return range.effect.pins?.find(({ id }) => id === choice.pinId);

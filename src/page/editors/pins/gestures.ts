@@ -2,7 +2,9 @@
 
 import { nearestMeshPoint } from '#core/effects/warp/pin-mesh.ts';
 import type { Effect, Pin, Point } from '#core/records/effects.ts';
-import { seekTo, setPlaying } from '../../session/clock.ts';
+import { shownFrames } from '../../inspector/timing/range-motion.ts';
+import { setPlaying } from '../../session/clock.ts';
+import { seekSide } from '../../session/commands/live-edits.ts';
 import { commit } from '../../session/history/history.ts';
 import { keepClips } from '../../session/keep-clips.ts';
 import { draw } from '../../session/refresh.ts';
@@ -81,9 +83,10 @@ function dragPin(press: PointerEvent, pressed: PinnedPicture, revert: () => void
     let picture: PinnedPicture | null = pressed;
     const { effect } = pins.range;
     choice.pulls = true;
+    const isAtStart = session.frame === shownFrames(pins.range)[0];
     // The first pull is seen whole at the range's end; its start is at rest.
-    if (isKeyed(effect) && (!isInside(pins) || (!pin.keys?.length && pins.moment < 1e-6))) {
-      seekTo(pins.end - 1);
+    if (isKeyed(effect) && (!isInside(pins) || (!pin.keys?.length && isAtStart))) {
+      seekSide(pins.range, 'to');
       draw();
       pins = pinsOnStage();
       pin = pins && chosenPin(pins);

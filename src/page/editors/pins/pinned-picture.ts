@@ -14,6 +14,7 @@ import { bendPoint, unbendPoint } from '#core/frame/bent-box.ts';
 import { type CanvasNode, sceneLayerAt } from '#core/frame/scene-tree.ts';
 import type { Point } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
+import { shownFrames } from '../../inspector/timing/range-motion.ts';
 import { shownFrame } from '../../session/clock.ts';
 import { session } from '../../session/session.ts';
 import { previewScene, shownScene } from '../../stage/preview.ts';
@@ -29,7 +30,7 @@ export interface PinnedPicture {
 
 /** Null while the range bends nothing that can be seen. */
 export function pinnedPicture(pins: PinRange): PinnedPicture | null {
-  const { range, clip, start } = pins;
+  const { range, clip } = pins;
   const frame = shownFrame();
   // A style is edited by its whole pull, which the playhead may be far from.
   const preview = isEdited(pins) && !isKeyed(range.effect) ? range.id : null;
@@ -38,6 +39,7 @@ export function pinnedPicture(pins: PinRange): PinnedPicture | null {
   const mesh = shown && ((isShown && shown.mesh) || meshOf(pins, shown, frame, preview));
   if (mesh) return { node: shown, mesh, other: otherMesh(pins, shown, frame) };
   if (!isEdited(pins)) return null;
+  const [start] = shownFrames(range);
   const first = sceneLayerAt(previewScene(start), clip.id);
   const firstMesh = first && meshOf(pins, first, start, preview);
   return firstMesh ? { node: first, mesh: firstMesh, other: null } : null;

@@ -177,6 +177,20 @@ test('the first pull by keys is saved for the last frame, and starts at rest', a
   expect(middleOf()).toEqual(now);
 });
 
+test('the first pull by keys on a clip that was trimmed is saved for the last frame that shows', async () => {
+  await open({ pinControl: 'keys', pins: [CENTRE] }, 0);
+  selectedSegment()!.motion = { before: 0, after: 1 };
+  draw();
+  const { x, y } = handleAt();
+  await dragOnStage(find('.pin-handle'), [
+    { x, y },
+    { x: x + 5, y },
+    { x: x + 35, y },
+  ]);
+  expect(session.frame).toBe(LAST);
+  expect(pinsNow()[0]!.keys!.map(({ t }) => t)).toEqual([0, expect.closeTo(LAST / 89)]);
+});
+
 test('a pull that is given up takes the pin that it placed with it; fixed pins stay where they are', async () => {
   await open();
   const middle = await exportedDot();

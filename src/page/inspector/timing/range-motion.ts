@@ -1,6 +1,7 @@
 /** What the panels of zooms, turns and moves, and their guides on the stage, share. */
 
 import { motionFrames, wholeRange } from '#core/effects/motion/moment.ts';
+import { rangeFrames } from '#core/effects/time-range.ts';
 import type { Effect, EffectSegment, Keyframe, NumberChannel } from '#core/records/effects.ts';
 import { seekSide } from '../../session/commands/live-edits.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
@@ -20,6 +21,21 @@ export function previewSide(effect: keyof typeof editedSide, side: Side): void {
   seekSide(range, side);
   syncControls();
   draw();
+}
+
+type Timed = Pick<EffectSegment, 'start' | 'end'>;
+
+/** The first and the last frame in which a range shows, which may be a part of its motion. */
+export function shownFrames({ start, end }: Timed): [first: number, last: number] {
+  const { durationInFrames, fps } = session.state;
+  const frames = rangeFrames({ start, end, preRoll: true }, durationInFrames, fps);
+  return [frames.start, Math.max(frames.start, frames.end - 1)];
+}
+
+/** Whether the playhead stands in a range. Where its motion was cut off, nobody sees what is edited. */
+export function holdsPlayhead(range: Timed): boolean {
+  const [first, last] = shownFrames(range);
+  return session.frame >= first && session.frame <= last;
 }
 
 /** The keys of an effect's channel in frames of the timeline. */

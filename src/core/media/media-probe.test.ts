@@ -50,6 +50,17 @@ test.each([
     { duration: 40 / 30, audio: null },
   ],
   [
+    'a description that tells of another film',
+    `Input #0, mov,mp4,m4a,3gp,3g2,mj2, from 'Duration: 00:00:09.mp4':
+  Metadata:
+    title           : Duration: 00:03:25
+    comment         : Stream #0:0: Video: vp9, yuva420p, 10x10, 5 fps
+                    : Stream #0:1: Audio: ac3, 48000 Hz, 5.1
+  Duration: 00:00:02.00, start: 0.000000, bitrate: 9 kb/s
+  Stream #0:0: Video: h264, yuv420p, 320x180, 30 fps, 30 tbr`,
+    { duration: 2, video: { codec: 'h264', width: 320, fps: 30 }, audio: null, alpha: false },
+  ],
+  [
     'a camera whose first picture comes a little late',
     `Input #0, mov,mp4,m4a,3gp,3g2,mj2, from 'film.mp4':
   Duration: 00:00:02.00, start: 0.083333, bitrate: 9 kb/s

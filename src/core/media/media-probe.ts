@@ -1,4 +1,7 @@
-/** What FFmpeg's banner tells about a media file. Page and desktop read it here. */
+/**
+ * What FFmpeg's banner tells about a media file. Page and desktop read it here. A title or description in it may say the same
+ * words, but never at the beginning of a line.
+ */
 
 import { isMono } from '../sound/decoded-sound.ts';
 import { exactFrameRate } from './frame-rate.ts';
@@ -18,11 +21,11 @@ const HIGHEST_BASE_RATE = 60;
 export function parseMediaProbe(log: string): LocalProbe {
   const lines = log.split('\n');
   const videoAt = lines.findIndex(
-    (line) => /Stream #.*Video: /.test(line) && !/attached[ _]pic\b/i.test(line),
+    (line) => /^\s*Stream #.*Video: /.test(line) && !/attached[ _]pic\b/i.test(line),
   );
   const video =
     videoAt < 0 ? null : videoFacts(lines[videoAt]!, sideData(lines, videoAt), MATROSKA.test(log));
-  const start = Number(/Duration: .*, start: (-?[\d.]+)/.exec(log)?.[1] ?? 0);
+  const start = Number(/^\s*Duration: .*, start: (-?[\d.]+)/m.exec(log)?.[1] ?? 0);
   const isLate = start > LATEST_START && WAITS.test(log);
   return {
     duration: wholeFrames(duration(log), video?.fps ?? 0),
@@ -43,7 +46,7 @@ const UNREADABLE = /Audio: (?:none|ac4|mpegh_3d_audio)\b/;
 
 /** Of several tracks browsers play the first, in MP4 the first that isn't switched off. */
 function audioFacts(log: string, lines: readonly string[]): LocalAudioFacts | null {
-  const tracks = lines.filter((line) => /Stream #.*Audio: /.test(line));
+  const tracks = lines.filter((line) => /^\s*Stream #.*Audio: /.test(line));
   const isMp4 = /^Input #0, mov,mp4/m.test(log);
   const isReadable = (line: string) => !UNREADABLE.test(line);
   const chosen = tracks.findIndex((line) => isReadable(line) && (!isMp4 || line.includes('(default)')));
@@ -57,7 +60,7 @@ function audioFacts(log: string, lines: readonly string[]): LocalAudioFacts | nu
 }
 
 function duration(log: string): number {
-  const [, hours, minutes, seconds] = /Duration: (\d+):(\d+):(\d+(?:\.\d+)?)/.exec(log) ?? [];
+  const [, hours, minutes, seconds] = /^\s*Duration: (\d+):(\d+):(\d+(?:\.\d+)?)/m.exec(log) ?? [];
   return seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) : 0;
 }
 

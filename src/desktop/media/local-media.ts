@@ -46,7 +46,7 @@ type MediaFacts = LocalProbe & MediaIdentity;
 /** Sets results apart from those of older rules, which took some colours, rates and pixels for others. */
 const DISPLAY = 9;
 /** The same for what is told of a file. */
-const FACTS = 3;
+const FACTS = 4;
 const MAX_SIDE = 8192;
 const SMALL_SIDE = 640;
 const KILL_MS = 500;

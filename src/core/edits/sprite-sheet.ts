@@ -1,15 +1,7 @@
 /** A clip's picture as a sprite sheet, whose `dimensions` are those of one cell. */
-import { roundTo } from '../base/checks.ts';
-import { normalizeSprite, shownSize } from '../graphics/sprite.ts';
+import { normalizeSprite, sheetSize, shownSize } from '../graphics/sprite.ts';
 import type { Sprite } from '../records/graphics.ts';
-import type { Layer, Size } from '../records/project.ts';
-
-/** The size of a clip's whole picture: of all cells, where it shows one at a time. */
-export function sheetSize({ sprite, dimensions: { width, height } }: Layer): Size {
-  if (!sprite) return { width, height };
-  // A third of a side has no end of digits, so that three of them are not quite the side.
-  return { width: roundTo(width * sprite.columns, 1e6), height: roundTo(height * sprite.rows, 1e6) };
-}
+import type { Layer } from '../records/project.ts';
 
 /** Cuts the clip's picture into cells, or shows it whole again. Throws, with nothing changed, what the person should read. */
 export function setSprite(clip: Layer, wanted: Partial<Sprite> | null): void {

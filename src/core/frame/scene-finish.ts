@@ -4,10 +4,10 @@ import { applyMatrix, identity, inverseAffine, type Matrix, multiply } from '../
 import { cachedContour } from '../clips/alpha-geometry.ts';
 import { firstById, indexed } from '../clips/project-index.ts';
 import { nameBefore } from '../edits/part-names.ts';
-import { sheetSize } from '../edits/sprite-sheet.ts';
 import { hexToRgb } from '../effects/looks/color-grade.ts';
 import { lightStyle } from '../effects/looks/light.ts';
 import { shadowStyle } from '../effects/looks/shadow.ts';
+import { sheetSize } from '../graphics/sprite.ts';
 import type { LightSample, Point } from '../records/effects.ts';
 import type { Paint, ShapeRecord } from '../records/graphics.ts';
 import type { Layer, Project } from '../records/project.ts';

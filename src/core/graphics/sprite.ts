@@ -1,9 +1,9 @@
 /** Sprite sheets: a still picture cut into cells that play as frames. Which cell shows depends on time alone. */
 
-import { isId, isIntegerIn, isNumberIn, isRecord } from '../base/checks.ts';
+import { isId, isIntegerIn, isNumberIn, isRecord, roundTo } from '../base/checks.ts';
 import { t } from '../language/i18n.ts';
 import type { Sprite, SpriteAction, SpriteMode } from '../records/graphics.ts';
-import type { Size } from '../records/project.ts';
+import type { Layer, Size } from '../records/project.ts';
 
 export const SPRITE_MODES: readonly SpriteMode[] = ['loop', 'pingpong', 'once'];
 
@@ -95,6 +95,14 @@ export function spriteFrameAt(
 export function shownSize({ width, height }: Size, sheet: unknown): Size {
   const { columns, rows } = normalizeSprite(sheet) ?? { columns: 1, rows: 1 };
   return { width: width / columns, height: height / rows };
+}
+
+/** The size of a clip's whole picture: of all cells, where it shows one at a time. */
+export function sheetSize({ sprite, dimensions }: Pick<Layer, 'sprite' | 'dimensions'>): Size {
+  const { width, height } = dimensions;
+  if (!sprite) return { width, height };
+  // A third of a side has no end of digits, so that three of them are not quite the side.
+  return { width: roundTo(width * sprite.columns, 1e6), height: roundTo(height * sprite.rows, 1e6) };
 }
 
 /** A cell's window in fractions of the sheet. */

@@ -6,6 +6,7 @@ import { showsMedia } from '../clips/clips.ts';
 import { automaticName, nameFields } from '../clips/names.ts';
 import { isAudioSource, normalizeVideo } from '../clips/playback.ts';
 import { normalizeProject } from '../document/project.ts';
+import { sheetSize } from '../graphics/sprite.ts';
 import { t } from '../language/i18n.ts';
 import { fileEnding } from '../media/import-kinds.ts';
 import { fileSource, mediaType, soundOf } from '../media/media-store.ts';
@@ -95,7 +96,7 @@ export function clipAssets(clips: readonly Layer[]): Asset[] {
   const assets = new Map<string, Asset>();
   const taken = new Set<string>();
   for (const clip of clips) {
-    const { id, src, dimensions, poster, video } = clip;
+    const { id, src, poster, video } = clip;
     if (!showsMedia(clip) || id.startsWith('demo-') || assets.has(src)) continue;
     const whole = video && { start: 0, end: video.duration, speed: 1, loop: false, oneShot: true as const };
     const own = derivedId(`asset-${id}`);
@@ -105,7 +106,7 @@ export function clipAssets(clips: readonly Layer[]): Asset[] {
       id: assetId,
       ...nameFields(clip),
       src,
-      dimensions: clone(dimensions),
+      dimensions: sheetSize(clip),
       poster,
       video: video && normalizeVideo({ ...clone(video), ...whole }),
     });
@@ -129,14 +130,14 @@ const MAX_RESTORED_NAME = 140;
 
 /** Its name gets the ending of a file. */
 function restoredAsset(clip: Layer): Asset {
-  const { src, originalSrc, poster, video, dimensions = SOUND_SIZE } = clip;
+  const { src, originalSrc, poster, video, sprite, dimensions = SOUND_SIZE } = clip;
   const name = textStart(clip.name.trim() || t('미디어'), MAX_RESTORED_NAME);
   const ending = mediaExtension(name, '') ? '' : `.${mediaExtension(clip.name, mediaType(src)) || 'bin'}`;
   return definedOnly<Asset>({
     id: newId('asset'),
     name: name + ending,
     ...{ src, originalSrc, poster },
-    dimensions: { ...dimensions },
+    dimensions: sheetSize({ sprite, dimensions }),
     video: clone(video),
   });
 }

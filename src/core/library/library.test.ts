@@ -200,6 +200,13 @@ test('clips find back into the library', () => {
   ]);
   expect(restoredAssets([heard], [listed])[0]).not.toHaveProperty('audioAssetId');
 
+  const sheet = { columns: 4, rows: 2, count: 8, fps: 12, actions: [] };
+  const cell = { width: 100, height: 50 };
+  const sprite = testClip('sprite', { name: 'Cat', src: PNG, sprite: sheet, dimensions: cell });
+  for (const find of [restoredAssets, clipAssets]) {
+    expect(find([sprite], [])[0]!.dimensions, 'all cells').toEqual({ width: 400, height: 100 });
+  }
+
   const document = testProject([
     testClip('one', { video: {} }),
     testClip('two', { video: { start: 3 } }),

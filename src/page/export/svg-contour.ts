@@ -2,12 +2,12 @@
 
 import type { UvWindow } from '#core/base/geometry.ts';
 import { type AlphaAnalysis, alphaChannel } from '#core/clips/alpha-geometry.ts';
-import { sheetSize } from '#core/edits/sprite-sheet.ts';
 import { isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { findNode } from '#core/frame/scene-tree.ts';
 import { type ShapeLooks, shapeExtent, shapeLooks, shapeScale } from '#core/frame/shape-pixels.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
+import { sheetSize } from '#core/graphics/sprite.ts';
 import { t } from '#core/language/i18n.ts';
 import type { BlendMode, ShapeRecord } from '#core/records/graphics.ts';
 import type { Layer, Project, Rect } from '#core/records/project.ts';

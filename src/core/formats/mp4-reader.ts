@@ -114,15 +114,17 @@ function parseMovie(bytes: Uint8Array<ArrayBuffer>): VideoTrack | UnsupportedTra
 
   const times = new Float64Array(sizes.length);
   let decodeTime = 0;
-  const { mediaTime = Number.NEGATIVE_INFINITY } = edits;
+  const { mediaTime } = edits;
   // A cut that encodes nothing anew may begin within a picture. Players leave that one out, and begin with the next.
   let first = Number.POSITIVE_INFINITY;
   for (let index = 0; index < sizes.length; index++) {
     times[index] = decodeTime + shifts.values[index]!;
-    if (times[index]! >= mediaTime) first = Math.min(first, times[index]!);
+    if (times[index]! >= (mediaTime ?? Number.NEGATIVE_INFINITY)) first = Math.min(first, times[index]!);
     decodeTime += durations.values[index]!;
   }
-  const shift = Number.isFinite(first) ? first : mediaTime;
+  const begin = Number.isFinite(first) ? first : (mediaTime ?? 0);
+  // Without edits the first picture may come late, and so does the sound that belongs to it.
+  const shift = mediaTime === undefined ? Math.min(0, begin) : begin;
   const delay = edits.delay / movieScale;
   const samples = Array.from(sizes, (size, index) => ({
     offset: offsets[index]!,

@@ -206,6 +206,13 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
     { name: 'open.mp4', ...small, args: [...x264, ...reordered(true)] },
   ],
   [
+    'a recorder that lets the first picture come late',
+    {
+      ...{ name: 'no-edits.mp4', ...small, late: 2, expected: (frame) => Math.max(0, frame - 2) },
+      args: [...x264, ...reordered(false), '-use_editlist', '0'],
+    },
+  ],
+  [
     'an old camera, AVI',
     {
       ...{ name: 'old.avi', ...small, late: 1, expected: (frame) => Math.max(0, frame - 1) },

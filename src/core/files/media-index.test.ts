@@ -29,7 +29,9 @@ const project = {
 } as unknown as MediaProject;
 
 test('each file is listed once with what the project knows, in reading order', () => {
-  expect(mediaIndexSources(project, { entries: [{ layers: [{ src: 'media/old.avi' }] } as never] })).toEqual([
+  expect(
+    mediaIndexSources(project, { entries: [{ layers: [{ src: 'media/take #1.avi' }] } as never] }),
+  ).toEqual([
     { path: 'blobs/inner.ogg', kind: 'audio', type: 'audio/ogg' },
     {
       path: 'media/a.mp4',
@@ -43,7 +45,7 @@ test('each file is listed once with what the project knows, in reading order', (
     },
     { path: 'media/B.png', kind: 'image', type: 'image/png', width: 4, height: 3 },
     { path: 'media/brand.woff2', kind: 'font', type: 'font/woff2' },
-    { path: 'media/old.avi', kind: 'video', type: 'application/octet-stream' },
+    { path: 'media/take #1.avi', kind: 'video', type: 'application/octet-stream' },
     { path: 'media/title.png', kind: 'text', type: 'image/png' },
     { path: 'media/wood.jpg', kind: 'image', type: 'image/jpeg' },
   ]);

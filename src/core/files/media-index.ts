@@ -102,7 +102,7 @@ export function mediaTypeOf(path: string): string {
 /** The project-relative path behind a source, or null for media that are no files of the project. */
 function storedPath(source: unknown): string | null {
   if (typeof source !== 'string') return null;
-  const path = fileSource(source).replace(/#.*$/s, '').replaceAll('\\', '/');
+  const path = fileSource(source).replaceAll('\\', '/');
   const outside = !path || /^(data:|blob:|https?:|\/)/i.test(path) || path.split('/').includes('..');
   return outside || path === MEDIA_INDEX_FILE ? null : path;
 }

@@ -288,8 +288,12 @@ test('a contour that is unlinked from a clip in another group stays over it, and
   draw();
   const corners = frameCorners();
   select(id);
+  session.multiSelection = new Set([id, 'b']);
+  const { placement } = structuredClone(layer('b'));
+  session.bulkEdit = 'clip';
   find('#contourUnlink').click();
   expect(layer(id).followContour).toBeUndefined();
+  expect(layer('b').placement).toEqual(placement);
   await expectAround(corners, isBlack);
 });
 

@@ -105,5 +105,7 @@ export function unlinkContour(clip: Layer): void {
     // Every range finds a lane before the step is recorded.
     rebuild();
   }
+  // The other picked clips follow nothing, or something else.
+  session.bulkEdit = null;
   recordEdit();
 }

@@ -38,7 +38,7 @@ export function focusArea(frame: number = shownFrame()): FocusArea | null {
   const segment = clip?.focus ? { ...focusSegment(clip, sceneSeconds())!, enabled: true } : selectedSegment();
   if (!clip || segment?.effect.preset !== 'blur' || segment.effect.blurMode !== 'focus') return null;
   const range = keyedRange(segment);
-  const time = Math.max(0, (frame - range.firstFrame) / range.fps);
+  const time = clamp((frame - range.firstFrame) / range.fps, ...range.shown);
   const { state } = session;
   if (clip.focus) {
     const motion = focusMotion(clip, frame, state);

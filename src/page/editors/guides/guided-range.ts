@@ -9,6 +9,7 @@ import { rangeFrames } from '#core/effects/time-range.ts';
 import { childSceneMatrix, sceneLayerAt } from '#core/frame/scene-tree.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
+import { holdsPlayhead } from '../../inspector/timing/range-motion.ts';
 import { effectLane, selectedSegment } from '../../session/live-clips.ts';
 import { active, type StageGesture, session } from '../../session/session.ts';
 import { type Space, spaceOf } from '../../stage/clip-space.ts';
@@ -30,6 +31,8 @@ export interface GuidedRange {
   /** Its frames. */
   first: number;
   last: number;
+  /** The playhead stands in the part that shows. */
+  isUnderPlayhead: boolean;
   /** What the clip stands on, as the canvas shows it now. */
   stage: Space;
 }
@@ -44,7 +47,11 @@ export function guidedRange(preset: 'zoom' | 'rotate' | 'move'): GuidedRange | n
   if (!stage) return null;
   const whole = wholeRange(range);
   const { start, end } = rangeFrames(whole, durationInFrames, fps);
-  return { clip, range: whole, first: start, last: Math.max(start + 1, end) - 1, stage };
+  return {
+    ...{ clip, range: whole, stage },
+    ...{ first: start, last: Math.max(start + 1, end) - 1 },
+    isUnderPlayhead: holdsPlayhead(range),
+  };
 }
 
 /** What a clip stands on. Null inside a group that isn't shown now. */

@@ -117,7 +117,7 @@ function rotateGeometry(): RotateGeometry | null {
     const { from, to } = rotationAngles(range.effect, heldRotation());
     return { ...geometry, isKeyed: false, earlier: turnedTo(from), now: turnedTo(to) };
   }
-  if (session.frame < keyed.start || session.frame >= keyed.end) {
+  if (!guided.isUnderPlayhead) {
     return { ...geometry, isKeyed: true, earlier: null, now: null };
   }
   const ranges = (effectsForLayer(clip, state.tracks) ?? []).map(wholeRange);

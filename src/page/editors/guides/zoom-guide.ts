@@ -73,7 +73,7 @@ function zoomGeometry(): ZoomGeometry | null {
   const { range, first, last } = guided;
   const keyed = keyFramesOf(range, 'zoom');
   const { frame } = session;
-  if (keyed && (frame < keyed.start || frame >= keyed.end)) return null;
+  if (keyed && !guided.isUnderPlayhead) return null;
   const before = keyed?.keys.map(keyed.frameOf).findLast((key) => key < frame);
   const now = boxAt(guided, keyed ? frame : editedSide.zoom === 'from' ? first : last);
   return (

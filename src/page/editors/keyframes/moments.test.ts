@@ -53,6 +53,11 @@ test('a key goes to the frame it is dragged to, and stops beside its neighbours'
   expect(drag(momentsOf(range)!, 5, 9)).toBeCloseTo(7.8);
   expect(drag(momentsOf(range)!, 0, -9)).toBe(0);
   expect(drag(momentsOf(range)!, 8, 9)).toBe(8);
+
+  // Of a part of the motion it stays on the bar.
+  const part = { ...range, start: 1.5, end: 4.1, motion: { before: 0.5, after: 1 } };
+  Object.assign(range.effect, { animation: { zoom: keys(4) } });
+  expect([-9, 9].map((seconds) => drag(momentsOf(part)!, 4, seconds))).toEqual([1, 6]);
 });
 
 test('an open range ends with the project, wherever its bar does', () => {

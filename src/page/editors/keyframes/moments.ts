@@ -99,15 +99,16 @@ export function frameOf(moments: Moments, time: number): number {
   return Math.round(secondsOf(moments, time) * moments.range.fps);
 }
 
-/** The moment that a drag of so many seconds leads to: on a frame, and never onto or past a neighbour. */
+/** The moment that a drag of so many seconds leads to: on a frame of the bar, and never onto or past a neighbour. */
 export function shiftedTime(moments: Moments, from: number, now: number, seconds: number): number {
   const { range, times, last, steps } = moments;
   const frame = last / steps;
   const wanted = onFrame(from + (seconds * last) / range.span, moments);
   const before = times.findLast((time) => time < now - tolerance(moments));
   const after = times.find((time) => time > now + tolerance(moments));
-  const low = before === undefined ? 0 : before + frame;
-  const high = after === undefined ? last : after - frame;
+  const [first, final] = range.shown.map((time) => (time * last) / range.span) as [number, number];
+  const low = before === undefined ? first : Math.max(first, before + frame);
+  const high = after === undefined ? final : Math.min(final, after - frame);
   return low > high ? now : clamp(wanted, low, high);
 }
 

@@ -1,4 +1,5 @@
 /** The range that the effect tab edits, as its keys see it. */
+import { clamp } from '#core/base/checks.ts';
 import type { Subject } from '../../kit/fields.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { motionSegment } from '../../session/live-clips.ts';
@@ -17,9 +18,9 @@ export const editedRange: Subject<KeyedRange> = {
   refuse: showRefusal,
 };
 
-/** The playhead's time in the range; before and after it, that of its nearest frame. */
-export function playheadIn({ firstFrame, fps, span }: KeyedRange): { time: number; isInside: boolean } {
+/** The playhead's time in the motion; before and after the range, that of its nearest frame. */
+export function playheadIn({ firstFrame, fps, shown }: KeyedRange): { time: number; isInside: boolean } {
   const time = (seenFrame() - firstFrame) / fps;
-  const nearest = Math.max(0, Math.min(span, time));
+  const nearest = clamp(time, ...shown);
   return { time: nearest, isInside: Math.abs(time - nearest) < 1e-5 };
 }

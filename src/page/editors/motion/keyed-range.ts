@@ -5,7 +5,7 @@ import { zoomRange } from '#core/effects/effect-defaults.ts';
 import { BLUR_DEFAULTS } from '#core/effects/looks/blur.ts';
 import { animatedColor, animatedValue, mixHex } from '#core/effects/motion/animation.ts';
 import { phase } from '#core/effects/motion/extended-motion.ts';
-import { motionFrames, wholeRange } from '#core/effects/motion/moment.ts';
+import { motionFrame, motionFrames, wholeRange } from '#core/effects/motion/moment.ts';
 import { chainAt } from '#core/effects/motion/motion.ts';
 import { gradientLine, PLAIN_STYLE, shapeStyleAt } from '#core/effects/style-ranges.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
@@ -28,12 +28,16 @@ export interface KeyedRange {
   readonly firstFrame: number;
   /** The time of the last frame. */
   readonly span: number;
+  /** The times of the first and the last frame that the range shows. */
+  readonly shown: readonly [first: number, last: number];
 }
 
 export function keyedRange(range: EffectSegment): KeyedRange {
   const { durationInFrames, fps } = session.state;
   // A focus clip in a group may begin before the timeline does.
-  const { first, length } = motionFrames({ ...range, preRoll: true }, durationInFrames, fps);
+  const frames = motionFrames({ ...range, preRoll: true }, durationInFrames, fps);
+  const { first, length, start, end } = frames;
+  const timeOf = (frame: number) => motionFrame(frames, frame) / fps;
   return {
     id: range.id,
     effect: range.effect,
@@ -41,6 +45,7 @@ export function keyedRange(range: EffectSegment): KeyedRange {
     fps,
     firstFrame: first,
     span: Math.max(0, length - 1) / fps,
+    shown: [timeOf(start), timeOf(Math.max(start, end - 1))],
   };
 }
 

@@ -9,6 +9,7 @@ import { pickEffect } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, openProject } from '../../session/testing.ts';
 import { channelsOf } from './channels.ts';
+import { playheadIn } from './edited-range.ts';
 import { provideKeys } from './install.ts';
 import { keyedRange } from './keyed-range.ts';
 import { simplifyKeys, startKeys } from './keys.ts';
@@ -166,4 +167,9 @@ test('a size that is given to a zoom with keys is one at the playhead', () => {
   session.frame = 20;
   expect(setZoomSize({ zoomTo: 2 })).toBe(true);
   expect(pairs(selectedSegment()!.effect.animation!.zoom)).toContainEqual([1, 2]);
+
+  // Nobody would see one in the time that was cut off.
+  Object.assign(selectedSegment()!, { end: 2, motion: { before: 0, after: 3.1 } });
+  expect(setZoomSize({ zoomTo: 3 })).toBe(false);
+  expect(playheadIn(keyedRange(selectedSegment()!))).toEqual({ time: 0.9, isInside: false });
 });

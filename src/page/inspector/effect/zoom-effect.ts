@@ -5,8 +5,8 @@ import type { Effect, EffectSegment, ZoomAnchor } from '#core/records/effects.ts
 import type { ControlStates } from '../../kit/control-states.ts';
 import { editingEffect, motionSegment } from '../../session/live-clips.ts';
 import { panels } from '../../session/panels.ts';
-import { playheadTime, session } from '../../session/session.ts';
-import { keyFramesOf, patchEffect, type Side } from '../timing/range-motion.ts';
+import { playheadTime } from '../../session/session.ts';
+import { holdsPlayhead, keyFramesOf, patchEffect, type Side } from '../timing/range-motion.ts';
 
 export type ZoomPatch = Partial<Pick<Effect, 'zoomFrom' | 'zoomTo' | 'zoomAnchor' | 'zoomHold'>>;
 
@@ -74,8 +74,7 @@ export function setZoomSize(patch: ZoomPatch): boolean {
   const keyed = keyFramesOf(range, 'zoom');
   if (keyed) {
     const size = patch.zoomTo ?? patch.zoomFrom;
-    const inside = session.frame >= keyed.start && session.frame < keyed.end;
-    if (size === undefined || !inside || !panels.motionEditor) return false;
+    if (size === undefined || !holdsPlayhead(range) || !panels.motionEditor) return false;
     panels.motionEditor.addKeyAt(range, playheadTime() - range.start, size, true);
     return true;
   }

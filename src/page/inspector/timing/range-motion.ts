@@ -41,9 +41,6 @@ export function holdsPlayhead(range: Timed): boolean {
 /** The keys of an effect's channel in frames of the timeline. */
 export interface KeyFrames {
   keys: readonly Keyframe<number>[];
-  /** The motion's first frame, and the one after its last. */
-  start: number;
-  end: number;
   frameOf(key: Keyframe<number>): number;
 }
 
@@ -55,11 +52,10 @@ export function keyFramesOf(
   const keys = range?.effect.animation?.[channel];
   if (!range || !keys?.length) return null;
   const { durationInFrames, fps } = session.state;
-  const { first: start, length } = motionFrames(range, durationInFrames, fps);
-  const end = start + Math.max(1, length);
-  const span = (end - start - 1) / fps;
+  const { first, length } = motionFrames(range, durationInFrames, fps);
+  const span = Math.max(0, length - 1) / fps;
   const reference = range.effect.animationDuration ?? (span || 1 / fps);
-  return { keys, start, end, frameOf: ({ time }) => start + Math.round(((time * span) / reference) * fps) };
+  return { keys, frameOf: ({ time }) => first + Math.round(((time * span) / reference) * fps) };
 }
 
 /** How long the range's whole motion lasts, in seconds: at least one frame. */

@@ -35,6 +35,10 @@ const onLane = (fields: Fields, ...effects: Fields[]) => ({
   layers: [cat],
   tracks: [{ id: 'cat-id', name: 'T', effectTracks: [lane(fields, effects)] }],
 });
+const onTwoLanes = (shown: Fields[], hidden: Fields[]) => ({
+  layers: [cat],
+  tracks: [{ id: 'cat-id', effectTracks: [lane({}, shown), lane({ id: 'off', visible: false }, hidden)] }],
+});
 
 describe('a change and whether it can be seen', () => {
   const picture = `data:image/png;base64,${'A'.repeat(90)}`;
@@ -117,6 +121,13 @@ describe('a change and whether it can be seen', () => {
         '+ effect new (exit) on cat-id 0–1s',
         'track cat-id ("T"): lanes.fx.visible true → false',
       ],
+      true,
+    ],
+    [
+      'effects that change places on their lanes',
+      onTwoLanes([range, { ...range, id: 's' }], [{ ...range, id: 'h' }]),
+      onTwoLanes([{ ...range, id: 's' }, range, { ...range, id: 'h' }], []),
+      ['effect h (zoom) on cat-id: lane "off" → "fx"', 'effects of clip cat-id ("고양이") reordered'],
       true,
     ],
     [

@@ -4,9 +4,10 @@ import { clipTrackId } from '../clips/clips.ts';
 import { SOUND_SETTINGS } from '../clips/playback.ts';
 import { sameJson } from '../document/edit-history.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
+import { effectsForLayer } from '../effects/time-range.ts';
 import type { StoredProject } from '../files/package.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
-import type { Effect, EffectSegment } from '../records/effects.ts';
+import type { Effect, EffectSegment, EffectTrack } from '../records/effects.ts';
 import type { Layer, Track } from '../records/project.ts';
 import { canonical, laidOverPreset } from './agent-effects.ts';
 import { soundOnly, storedKind } from './stored-documents.ts';
@@ -128,12 +129,33 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
       report(`+ ${rangeLabel(range)} ${actingSpan(range, clips.get(range.clipId ?? ''))}`, isSeen(range));
       continue;
     }
-    for (const difference of leafDifferences(whole.get(previous)!, whole.get(range)!)) {
+    const differences = leafDifferences(whole.get(previous)!, whole.get(range)!);
+    const [from, to] = [laneOf(before, previous), laneOf(after, range)];
+    // The track tells of a lane that is shown or hidden with all that lies on it.
+    if (from?.id !== to?.id && isHidden(from) !== isHidden(to)) {
+      differences.push({ path: 'lane', old: from?.id, now: to?.id });
+    }
+    for (const difference of differences) {
       report(`${rangeLabel(range)}: ${change(difference)}`, isSeen(range) || isSeen(previous));
     }
   }
   for (const range of old.values()) report(`- ${rangeLabel(range)}`, isSeen(range));
+  for (const clip of newClips.values()) {
+    const previous = oldClips.get(clip.id);
+    const isMixed = previous && reordered(actingOn(previous, before), actingOn(clip, after));
+    if (isMixed) report(`effects of clip ${label(clip)} reordered`, !soundOnly(clip));
+  }
 }
+
+const laneOf = ({ tracks = [] }: StoredProject, { id }: EffectSegment) =>
+  tracks
+    .flatMap((track) => track.effectTracks ?? [])
+    .find((lane) => lane.effects?.some((one) => one.id === id));
+
+const isHidden = (lane?: EffectTrack) => lane?.visible === false;
+
+/** The clip's effects, in the order in which they change its picture. */
+const actingOn = (clip: Layer, { tracks }: StoredProject) => byId(effectsForLayer(clip, tracks) ?? []);
 
 /**
  * An entry begins with its clip and an exit ends with it, whatever their own times are. Those on lanes are told with the times that

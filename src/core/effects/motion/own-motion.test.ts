@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import type { Effect, EffectSegment, PinPose, PresetId } from '../../records/effects.ts';
+import type { Effect, EffectSegment, LightSample, PinPose, PresetId } from '../../records/effects.ts';
 import { presetEffect } from '../effect-defaults.ts';
 import { normalizeEffect } from '../effects.ts';
+import { lightsAt } from '../sampling.ts';
 import { pinKeyAt } from '../warp/pin-deform.ts';
 import { viewStateAt } from './frame-zoom.ts';
 import { momentOf, motionFrames } from './moment.ts';
@@ -39,6 +40,12 @@ const zoomAt: Read = (range, frame) => zoomScaleAt([range], frame, FRAMES, FPS);
 const angleAt: Read = (range, frame) => rotationStateAt([range], frame, FRAMES, FPS).angle;
 const viewAt: Read = (range, frame) => viewStateAt([range], frame, FRAMES, FPS).zoom;
 
+const lightAt =
+  (read: (light: LightSample) => number): Read =>
+  (range, frame) =>
+    read(lightsAt([range], frame, FRAMES, FPS)[0]!);
+const greenOf = ({ color }: LightSample) => Number.parseInt(color.slice(3, 5), 16) / 255;
+
 const keyed = (channel: 'zoom' | 'rotation', ...pairs: [time: number, value: number][]) => ({
   animation: { [channel]: keys(...pairs) },
   // The range was longer when it got its keys.
@@ -51,6 +58,9 @@ test.each<[string, PresetId, Partial<Effect>, Read]>([
   ['keys behind it', 'rotate', keyed('rotation', [7, 10], [9, 90]), angleAt],
   ['views', 'frameZoom', { viewKeys: [view(0, 1), view(0.1, 2), view(0.9, 2), view(1, 1)] }, viewAt],
   ['poses', 'pin', { pins: [pin(pose(0, 0), pose(0.1, 1), pose(0.9, 1))] }, pullAt],
+  ['direction', 'light', { lightAngleMode: 'ramp' }, lightAt(({ angle }) => angle)],
+  ['brightness', 'light', { lightLevelMode: 'ramp' }, lightAt(({ intensity, shade }) => intensity + shade)],
+  ['colour', 'light', { lightColorMode: 'ramp' }, lightAt(greenOf)],
 ])('a part of a longer motion looks as before with its own %s', (_, preset, fields, read) => {
   const [before, after] = shown(preset, fields, read);
   expect(after).toEqual(before!.map((value) => expect.closeTo(value)));

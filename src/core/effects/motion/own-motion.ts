@@ -1,13 +1,15 @@
 /** A part of a longer motion as a motion of its own, for whoever wants to edit the part alone. */
 import { clamp } from '../../base/checks.ts';
-import type { Effect, EffectSegment } from '../../records/effects.ts';
+import { ease } from '../../base/easing.ts';
+import type { Effect, EffectSegment, LightFrame } from '../../records/effects.ts';
 import type { Layer } from '../../records/project.ts';
 import { BLUR_DEFAULTS } from '../looks/blur.ts';
+import { DEFAULT_LIGHT, LIGHT_MOTION, lightFrame, normalizeLight } from '../looks/light.ts';
 import { clipStyleAt } from '../style-ranges.ts';
 import { animationChannels } from './animation.ts';
 import { viewStateAt } from './frame-zoom.ts';
 import { keyframeModeOn } from './keyframe-mode.ts';
-import { momentOf, motionFrames } from './moment.ts';
+import { type Moment, momentOf, motionFrames } from './moment.ts';
 import { rotationStateAt, zoomStateAt } from './motion.ts';
 import { ownKeys } from './own-keys.ts';
 
@@ -80,9 +82,46 @@ export function ownEffect(
         ),
       };
     }
+    case 'light':
+      return {
+        ...e,
+        ...ownLight(
+          e,
+          at((frame) => momentOf(e, frames, frame, fps)),
+        ),
+      };
     default:
       return e;
   }
+}
+
+/** A light turns, brightens and changes its colour from one moment to another. Flickering begins anew. */
+function ownLight(e: Effect, ends: readonly Moment[]): Partial<Effect> {
+  const light = normalizeLight(e.light) ?? DEFAULT_LIGHT;
+  const { lightTurn = LIGHT_MOTION.lightTurn, lightAngleMode, lightLevelMode, lightColorMode } = e;
+  const [from, to] = ends.map(({ time, span }) => {
+    const progress = span ? time / span : 0;
+    const lit = lightFrame({ ...e, light: { ...light, intensity: 1 } }, progress, time, 1, ease);
+    return { ...lit, level: lit.intensity, turn: lightTurn * ease(progress, e.lightAngleCurve ?? e.curve) };
+  }) as [LitMoment, LitMoment];
+  const { angle, color, shade, rim, relief, level } = from;
+  const brightens = lightLevelMode === 'ramp' && level > 0;
+  return {
+    light: {
+      ...{ ...light, angle },
+      ...(brightens && { intensity: Math.min(2, light.intensity * level), shade, rim, relief }),
+      ...((lightColorMode === 'ramp' || lightColorMode === 'rainbow') && { color }),
+    },
+    ...(lightAngleMode === 'ramp' && { lightTurn: to.turn - from.turn, lightAngleCurve: 'linear' }),
+    ...(brightens && { lightLevelTo: Math.min(2, to.level / level), lightLevelCurve: 'linear' }),
+    ...(lightColorMode === 'ramp' && { lightColorTo: to.color, lightColorCurve: 'linear' }),
+  };
+}
+
+interface LitMoment extends LightFrame {
+  level: number;
+  /** In degrees. */
+  turn: number;
 }
 
 /** The settings for the start and the end of a change of style. */

@@ -19,6 +19,7 @@ import {
 } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
 import { renderTimeline, updateUndo } from '../session/refresh.ts';
+import { deselectRange, selectFirstRange } from '../session/selection.ts';
 import { clipById, selectionSet } from '../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../session/session.ts';
 import { reconcileEffects } from '../session/track-upkeep.ts';
@@ -93,10 +94,9 @@ function syncWhole(): void {
 
 /** The selected range belongs to the selected lane, and its clip is the selected clip. */
 function settleSelection(): void {
-  const ranges = effectLane()?.effects ?? [];
-  if (!ranges.some(({ id }) => id === session.selectedEffectId)) {
-    session.selectedEffectId = ranges[0]?.id ?? null;
-  }
+  const lane = effectLane();
+  if (!lane) deselectRange();
+  else if (!lane.effects.some(({ id }) => id === session.selectedEffectId)) selectFirstRange(lane);
   const clip = clipById(selectedSegment()?.clipId);
   if (clip) session.selectedId = clip.id;
 }

@@ -47,6 +47,13 @@ export function closedAncestor(clip: Pick<Layer, 'groupId' | 'trackId'>): Layer 
 
 const shownProject = () => sceneTimelineProject(session.state, panels.sceneLane?.activeId);
 
+/** The ids of all clips that the timeline leaves out while it shows one scene alone. Nobody deletes what they don't see. */
+export function clipsOutsideScene(): ReadonlySet<string> {
+  if (!panels.sceneLane?.activeId) return new Set();
+  const shown = new Set(withProjectIndex(() => shownProject().layers));
+  return new Set(session.state.layers.flatMap((clip) => (shown.has(clip) ? [] : [clip.id])));
+}
+
 /** The clips that the timeline shows: none inside closed groups, and of a scene that is shown alone only its own. */
 export function clipsInSight(): Layer[] {
   return withProjectIndex(() => shownProject().layers.filter((clip) => !closedAncestor(clip)));

@@ -14,6 +14,7 @@ import { draw, syncControls } from './refresh.ts';
 import {
   clipById,
   clipsInSight,
+  clipsOutsideScene,
   closedAncestor,
   effectRows,
   findSegment,
@@ -106,9 +107,10 @@ export function selectRange(
   session.selectionKind = 'effect';
 }
 
-/** The first range of the selected lane, if it has any. */
+/** The first range of the selected lane that the timeline shows, if it has any. */
 export function selectFirstRange(lane: EffectTrack): void {
-  session.selectedEffectId = lane.effects[0]?.id ?? null;
+  const hidden = clipsOutsideScene();
+  session.selectedEffectId = lane.effects.find(({ clipId = '' }) => !hidden.has(clipId))?.id ?? null;
 }
 
 export function deselectRange(): void {

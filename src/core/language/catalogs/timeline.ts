@@ -188,6 +188,10 @@ export const timeline: Texts = {
   ' 표시 중': [' shown', '（表示中）'],
   '볼륨·음높이 곡선 보기': ['Show a volume or pitch curve', '音量・ピッチのカーブを表示'],
   ' · 클릭해서 고르기': [' · click to choose', ' · クリックして選択'],
+  '다른 씬의 효과가 있어 효과 트랙을 남겼습니다.': [
+    'Kept the effect track for the effects outside of this scene.',
+    'このシーンの外にエフェクトがあるため、エフェクトトラックを残しました。',
+  ],
   '트랙·그룹·씬 추가': ['Add a track, group or scene', 'トラック・グループ・シーンを追加'],
   '＋ 추가': ['＋ Add', '＋ 追加'],
   '클릭하거나 끌어서 재생 위치 이동': [

@@ -7,7 +7,7 @@ import type { Layer } from '#core/records/project.ts';
 import { apply } from '../history/apply.ts';
 import { stepHistory } from '../history/history.ts';
 import { panels, type SceneLaneHandle } from '../panels.ts';
-import { select, toggleMulti } from '../selection.ts';
+import { select, selectFirstRange, toggleMulti } from '../selection.ts';
 import { session } from '../session.ts';
 import { blindStage, clip, layer, messages, openProject, track } from '../testing.ts';
 import {
@@ -23,6 +23,7 @@ import {
 import { finishEdit } from './commands.ts';
 import { makeGroup } from './group-commands.ts';
 import { moveToTrack } from './move-to-track.ts';
+import { deleteLane, deleteMediaTrack } from './tracks.ts';
 
 const film = { video: { duration: 60, start: 0, end: 8, speed: 1, loop: false } as Layer['video'] };
 const range = (id: string, start: number, end: number): EffectSegment => ({
@@ -207,6 +208,17 @@ test('while the timeline shows one scene, neither Delete nor undo selects a clip
   stepHistory(-1);
   await expect.poll(steps).toBe(1);
   expect(session.selectedId).toBeNull();
+  // Nor do a track and its lanes take along what isn't seen.
+  const effects = [{ ...range('of-out', 3, 4), clipId: 'out' }, range('of-a', 0, 1)];
+  const lane = { id: 'lane', name: 'lane', effects };
+  track('row').effectTracks = [lane];
+  finishEdit();
+  selectFirstRange(lane);
+  expect(session.selectedEffectId).toBe('of-a');
+  deleteLane(track('row'), track('row').effectTracks![0]!);
+  expect(track('row').effectTracks![0]!.effects.map(({ id }) => id)).toEqual(['of-out']);
+  deleteMediaTrack('row');
+  expect(session.state.layers.map(({ id }) => id)).toEqual(['out']);
 });
 
 test('gaps close behind removed clips and before a clip; a refusal removes nothing', () => {

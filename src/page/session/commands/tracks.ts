@@ -5,15 +5,16 @@ import { withProjectIndex } from '#core/clips/project-index.ts';
 import { trackParentId } from '#core/document/group-model.ts';
 import { reorderTrackDefinitions } from '#core/document/track-order.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectTrack } from '#core/records/effects.ts';
 import type { Track } from '#core/records/project.ts';
 import { panels } from '../panels.ts';
 import { draw, syncControls } from '../refresh.ts';
 import { deselectLane, selectOnTrack, showTall } from '../selection.ts';
-import { tracksInSight } from '../selection-sets.ts';
+import { clipsOutsideScene, tracksInSight } from '../selection-sets.ts';
 import { session } from '../session.ts';
 import { status } from '../status.ts';
 import { ensureTracks } from '../track-upkeep.ts';
-import { finishEdit, removeClips } from './commands.ts';
+import { finishEdit, recordEdit, removeClips } from './commands.ts';
 
 function trackOf(id: string | null): Track | undefined {
   return session.state.tracks?.find((track) => track.id === id);
@@ -99,13 +100,30 @@ function addTrack(track: Track, message: string): void {
   finishEdit(message);
 }
 
-/** Deletes a track with everything on it; groups go with their members. */
+/**
+ * Deletes a track with everything on it; groups go with their members. While the timeline shows one scene alone, the track stays for
+ * the clips outside of that.
+ */
 export function deleteMediaTrack(id: string): void {
   const { state } = session;
   if (!trackOf(id)) return;
-  removeClips(state.layers.flatMap((clip) => (clipTrackId(clip) === id ? [clip.id] : [])));
-  state.tracks = state.tracks?.filter((track) => track.id !== id);
+  const hidden = clipsOutsideScene();
+  const clips = state.layers.flatMap((clip) => (clipTrackId(clip) === id ? [clip.id] : []));
+  const seen = clips.filter((clip) => !hidden.has(clip));
+  removeClips(seen);
+  if (seen.length === clips.length) state.tracks = state.tracks?.filter((track) => track.id !== id);
   // Another Delete must not hit what nobody sees.
   selectOnTrack(tracksInSight().at(-1)?.id ?? null);
   finishEdit(t('삭제했습니다.'));
+}
+
+/** Deletes an effect lane. One that has effects of clips outside of the scene that is shown alone stays with those. */
+export function deleteLane(track: Track, lane: EffectTrack): void {
+  const hidden = clipsOutsideScene();
+  const kept = lane.effects.filter(({ clipId = '' }) => hidden.has(clipId));
+  if (kept.length) lane.effects = kept;
+  else track.effectTracks = track.effectTracks?.filter((other) => other !== lane);
+  if (session.selectedEffectTrackId === lane.id) deselectLane();
+  if (!recordEdit()) return;
+  status(kept.length ? t('다른 씬의 효과가 있어 효과 트랙을 남겼습니다.') : t('삭제했습니다.'));
 }

@@ -15,6 +15,7 @@ import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
 import { addInnerTrack, innerTrackMenu, makeEmptyGroup } from '../../session/commands/group-commands.ts';
 import {
   addAudioTrack,
+  deleteLane,
   deleteMediaTrack,
   reorderProjectTrack,
   selectTrack,
@@ -23,7 +24,7 @@ import {
 import { addEffectLane, selectEffectTrack } from '../../session/live-clips.ts';
 import { panels } from '../../session/panels.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
-import { deselectLane, selectFirstRange } from '../../session/selection.ts';
+import { selectFirstRange } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
@@ -162,12 +163,6 @@ function selectLane(track: Track, lane: EffectTrack): void {
   syncControls();
   panels.inspector?.showTab('effect');
   draw();
-}
-
-function deleteLane(track: Track, lane: EffectTrack): void {
-  track.effectTracks = track.effectTracks?.filter((other) => other !== lane);
-  if (session.selectedEffectTrackId === lane.id) deselectLane();
-  if (recordEdit()) status(t('삭제했습니다.'));
 }
 
 function toggleGroupSound(group: Layer): void {

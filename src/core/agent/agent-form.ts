@@ -141,10 +141,11 @@ export function mediaKind(src: string): MediaRequest['kind'] {
 export function mediaFileName(src: string): string {
   if (src.startsWith('data:')) return 'media';
   const path = src.replace(mediaKind(src) === 'file' ? /(?<=\.\w+)[?#].*$|[?#][^.]*$/s : /[?#].*$/s, '');
+  const name = path.split('/').at(-1) || path;
   try {
-    return decodeURIComponent(path.split('/').at(-1) || path);
+    return decodeURIComponent(name);
   } catch {
-    return src;
+    return name;
   }
 }
 

@@ -392,7 +392,7 @@ test('each medium is asked for once, in the order in which it is needed', () => 
     { src: 'a.woff2', name: 'a.woff2', kind: 'file', font: true },
     { src: 'inner.png', name: 'inner.png', kind: 'file', font: false },
   ]);
-  expect(['data:,x', 'folder/', 'bad%.png'].map(mediaFileName)).toEqual(['media', 'folder/', 'bad%.png']);
+  expect(['data:,x', 'folder/', 'a/bad%.png'].map(mediaFileName)).toEqual(['media', 'folder/', 'bad%.png']);
   const signs = [
     'media/take #1.mp4#audio',
     '#a.png',

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { StoredProject } from '#core/files/package.ts';
 import { packProject } from '../files/pack-project.ts';
-import { type LoadedMedia, takeFile } from './agent-media.ts';
+import { fileFor, type LoadedMedia, takeFile } from './agent-media.ts';
 
 test("an agent's project can be saved though the system takes its font for a document", async () => {
   const media: LoadedMedia = new Map();
@@ -11,4 +11,17 @@ test("an agent's project can be saved though the system takes its font for a doc
   const fonts = [{ id: 'title', name, src: media.get(name)!.src }];
   const { json } = await packProject({ fonts } as StoredProject);
   expect(json.fonts![0]!.src).toMatch(/^media\/.*\.otf$/);
+});
+
+test.each([
+  ['day 2/IMG_1.jpg', 'IMG_1.jpg', 'photos/day 2/IMG_1.jpg'],
+  ['trip/photos/day 1/img_1.JPG', 'img_1.JPG', 'photos/day 1/IMG_1.jpg'],
+  ['IMG_1.jpg', 'IMG_1.jpg', 'photos/day 1/IMG_1.jpg'],
+  ['media/My%20trip.jpg', 'My trip.jpg', 'My%20trip.jpg'],
+  ['media/IMG_2.jpg', 'IMG_2.jpg', undefined],
+])('what a project calls %s is found among the files', (src, name, found) => {
+  const files = ['photos/day 1/IMG_1.jpg', 'photos/day 2/IMG_1.jpg', 'My%20trip.jpg'].map((value) =>
+    Object.defineProperty(new File([], value.split('/').at(-1)!), 'webkitRelativePath', { value }),
+  );
+  expect(fileFor({ src, name, kind: 'file', font: false }, files)?.webkitRelativePath).toBe(found);
 });

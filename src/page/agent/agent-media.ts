@@ -24,8 +24,20 @@ export function takeAgentFiles(files: readonly File[]): boolean {
 /** On a Mac, names may hold their accents and Korean syllables in parts. */
 const sameSpelling = (name: string) => name.normalize('NFC').toLowerCase();
 
-export function fileFor({ name }: MediaRequest, files: readonly File[]): File | undefined {
-  return files.find((file) => sameSpelling(file.name) === sameSpelling(name));
+const namesUpwards = (path: string) => sameSpelling(path).split('/').reverse();
+
+/** Cameras call the files in each of their folders the same. Those of a dropped folder know where they lay. */
+export function fileFor({ name, src }: MediaRequest, files: readonly File[]): File | undefined {
+  const [written, ...folders] = namesUpwards(src);
+  const names = [sameSpelling(name), written];
+  const likeness = (file: File) => {
+    const [own, ...around] = namesUpwards(file.webkitRelativePath || file.name);
+    if (!names.includes(own)) return 0;
+    const other = folders.findIndex((folder, index) => folder !== around[index]);
+    return 1 + (other < 0 ? folders.length : other);
+  };
+  const best = Math.max(1, ...files.map(likeness));
+  return files.find((file) => likeness(file) === best);
 }
 
 export async function takeFile(request: MediaRequest, file: File, media: LoadedMedia): Promise<void> {

@@ -14,8 +14,8 @@ export function compareNames(a: string, b: string): number {
   return names.compare(a, b);
 }
 
-/** Full-width letters and the like find the ordinary ones. */
-const searchable = (text: string) => text.normalize('NFKC').toLocaleLowerCase();
+/** Full-width letters and the like find the ordinary ones, and files of a Mac may have Korean syllables in parts. */
+export const searchable = (text: string) => text.normalize('NFKC').toLocaleLowerCase();
 
 export function assetMatchesQuery({ name, folder }: Pick<Asset, 'name' | 'folder'>, query = ''): boolean {
   const text = searchable([name, folder].filter(Boolean).join(' '));

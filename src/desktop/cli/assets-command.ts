@@ -8,6 +8,7 @@ import { pipeline } from 'node:stream/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { storedKind } from '#core/agent/stored-documents.ts';
 import { extensionOf, isPackable } from '#core/files/package.ts';
+import { assetMatchesQuery } from '#core/library/asset-browsing.ts';
 import type { Asset, Diagnostic, ValidationResult } from '#core/records/project.ts';
 import { ensureOwnFolder } from '../system/secrets.ts';
 import { deletionStatus, listDeletions, removeAsset } from './asset-deletions.ts';
@@ -68,18 +69,17 @@ async function list({ options, project }: AssetRequest): Promise<object> {
   if (kind !== undefined && !KINDS.includes(kind)) {
     throw new WrongArguments('--kind must be image, video, audio or font');
   }
-  const words = optionValue(options, '--name')?.toLowerCase().split(/\s+/) ?? [];
   const answer = await callService(project, 'assets');
   const library = await readJson<{ assets: ListedAsset[] }>(answer);
   const assets = library.assets.filter((asset) => {
     // A file that is named after its content has every short number in its name.
     const file = asset.src.replace(/[0-9a-f]{64}/, '');
-    const text = [asset.name, asset.folder, file].join(' ').toLowerCase();
+    const called = { name: `${asset.name} ${file}`, folder: asset.folder };
     const isWanted = kind === undefined || assetKind(asset) === kind;
     return (
       isWanted &&
       !(asset.used && options.switches.has('--unused')) &&
-      words.every((word) => text.includes(word))
+      assetMatchesQuery(called, optionValue(options, '--name'))
     );
   });
   const total = library.assets.length;

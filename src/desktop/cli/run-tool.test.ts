@@ -650,11 +650,15 @@ describe('the library', () => {
 
     const file = join(bench.folder, 'new.png');
     writeFileSync(file, picture('new'));
-    const { result } = await run(['assets', 'import', file, '--name', 'Act 1.5', ...here]);
-    expect(result.asset.name).toBe('Act 1.5.png');
+    // As the files of a Mac are called.
+    const name = 'Café 1.5'.normalize('NFD');
+    const { result } = await run(['assets', 'import', file, '--name', name, ...here]);
+    expect(result.asset.name).toBe(`${name}.png`);
     expect(result.asset.src).toContain('4');
-    const found = (await run(['assets', 'list', '--name', 'act 4', ...here])).result;
-    expect(found.assets).toEqual([]);
+    const found = async (words: string) =>
+      (await run(['assets', 'list', '--name', words, ...here])).result.assets;
+    expect(await found('café 4')).toEqual([]);
+    expect(await found('café 1.5')).toMatchObject([{ name: `${name}.png` }]);
     expect((await saved()).assets).toHaveLength(3);
 
     const broken = join(bench.folder, 'broken.mp4');

@@ -3,6 +3,7 @@ import type { MediaRequest } from '#core/agent/agent-form.ts';
 import type { ImportedSource } from '#core/agent/clip-media.ts';
 import { packedMediaType } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
+import { searchable } from '#core/library/asset-browsing.ts';
 import { mediaExtension } from '#core/library/asset-names.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { control } from '../kit/elements.ts';
@@ -21,15 +22,12 @@ export function takeAgentFiles(files: readonly File[]): boolean {
   return takeBatch !== null;
 }
 
-/** On a Mac, names may hold their accents and Korean syllables in parts. */
-const sameSpelling = (name: string) => name.normalize('NFC').toLowerCase();
-
-const namesUpwards = (path: string) => sameSpelling(path).split('/').reverse();
+const namesUpwards = (path: string) => searchable(path).split('/').reverse();
 
 /** Cameras call the files in each of their folders the same. Those of a dropped folder know where they lay. */
 export function fileFor({ name, src }: MediaRequest, files: readonly File[]): File | undefined {
   const [written, ...folders] = namesUpwards(src);
-  const names = [sameSpelling(name), written];
+  const names = [searchable(name), written];
   const likeness = (file: File) => {
     const [own, ...around] = namesUpwards(file.webkitRelativePath || file.name);
     if (!names.includes(own)) return 0;

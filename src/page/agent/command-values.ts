@@ -1,5 +1,6 @@
 /** The values of a command arrive as an agent typed them: each needs a look before it is used. */
 import { isFiniteNumber } from '#core/base/checks.ts';
+import { searchable } from '#core/library/asset-browsing.ts';
 
 /** A number of the command line, or what is usual. */
 export function numberOr(value: unknown, usual: number): number {
@@ -19,8 +20,8 @@ export function chooseByName<Item extends { name: string }>(
 ): readonly Item[] {
   const typed = wantedNames(names);
   if (!typed.length) return items;
-  const wanted = new Set(typed.map((name) => name.toLowerCase()));
-  const chosen = items.filter((item) => namesOf(item).some((name) => wanted.has(name.toLowerCase())));
+  const wanted = new Set(typed.map(searchable));
+  const chosen = items.filter((item) => namesOf(item).some((name) => wanted.has(searchable(name))));
   if (chosen.length) return chosen;
   const known = items.map(({ name }) => name).join(', ');
   throw new Error(

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { registerLocalMedia } from '#core/media/media-store.ts';
 import type { LocalAdapter } from '#core/media/types.ts';
 import { frameLabel } from '../session/time-format.ts';
+import { chooseByName } from './command-values.ts';
 import { comparisonFrames, comparisonLayout } from './comparison-sheet.ts';
 import { commandFrame, type SheetArgs, sheetFrames, sheetLayout } from './sheet-frames.ts';
 import { videoStills } from './video-stills.ts';
@@ -127,4 +128,9 @@ test('a still that the desktop cannot decode leaves the others on the sheet', as
   };
   const source = registerLocalMedia('media/film.mp4', { frame } as unknown as LocalAdapter);
   expect(await videoStills(source, [1, 2, 3.5])).toEqual(['picture', null, 'picture']);
+});
+
+test('an agent finds what is called the way files of a Mac are', () => {
+  const clips = [{ name: '고양이'.normalize('NFD') }, { name: 'Dog' }];
+  expect(chooseByName(clips, ['고양이'], 'clip', ({ name }) => [name])).toEqual([clips[0]]);
 });

@@ -132,4 +132,9 @@ test('between its ends an animated range only shows: a press changes nothing, an
   // Where the rest of it was cut off, the stage is that of other clips.
   session.frame = 75;
   expect(stageHolder()).toBe(undefined);
+  session.frame = 40;
+  expect(stageHolder()).toBeDefined();
+  // Off, it leaves the picture as the film has it.
+  selectedSegment()!.enabled = false;
+  expect(stageHolder()).toBe(undefined);
 });

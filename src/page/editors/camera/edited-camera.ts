@@ -6,7 +6,7 @@ import { holdsPlayhead } from '../../inspector/timing/range-motion.ts';
 import { selectedTab } from '../../kit/elements.ts';
 import type { Subject } from '../../kit/fields.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
-import { selectedSegment } from '../../session/live-clips.ts';
+import { effectLane, selectedSegment } from '../../session/live-clips.ts';
 import { draw } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
 import { showRefusal } from '../../session/status.ts';
@@ -41,11 +41,11 @@ export const editedCamera: Subject<CameraRange> = {
   refuse: showRefusal,
 };
 
-/** The selected camera range while the stage belongs to it: its tab is open, and the playhead stands in it. */
+/** The selected camera range while the stage belongs to it: it is on, its tab is open, and the playhead stands in it. */
 export function cameraOnStage(): CameraRange | null {
-  if (session.playing || selectedTab() !== 'effect') return null;
+  if (session.playing || selectedTab() !== 'effect' || effectLane()?.visible === false) return null;
   const camera = selectedCamera();
-  return camera && isInside(camera) ? camera : null;
+  return camera?.range.enabled && isInside(camera) ? camera : null;
 }
 
 export const isInside = ({ range }: CameraRange) => holdsPlayhead(range);

@@ -8,7 +8,7 @@ import type { ReadableStream } from 'node:stream/web';
 import { t } from '#core/language/i18n.ts';
 import { randomHex } from '../system/digest.ts';
 import { errorCode, errorMessage } from '../system/request-error.ts';
-import { besideName } from '../system/stored-file.ts';
+import { unfinishedPath } from '../system/stored-file.ts';
 import type { Asker, Dialogs, HostWindow, PageObject } from './host.ts';
 import type { ChosenFile, PickerOptions } from './save-picker.ts';
 
@@ -80,7 +80,7 @@ export function createSavedFiles(surroundings: Surroundings): SavedFiles {
 
   async function create(_: Asker, id: string): Promise<string> {
     const { window, path } = known(chosen, id);
-    const temporary = join(dirname(path), `${besideName(path)}${randomHex(4)}.tmp`);
+    const temporary = unfinishedPath(path);
     const draft = { window, path, temporary, file: await open(temporary, 'wx') };
     noteUnfinished([...unfinished.add(temporary)]);
     const draftId = randomHex(16);

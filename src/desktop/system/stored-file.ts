@@ -1,6 +1,6 @@
 /** Files that are replaced as a whole, and read when they are there. */
 import { lstat, open, readdir, readFile, rename, rm } from 'node:fs/promises';
-import { basename, dirname } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { fileNameStart } from '#core/base/text-start.ts';
 import { randomHex } from './digest.ts';
 import { isMissing } from './request-error.ts';
@@ -13,6 +13,11 @@ export function besideName(file: string): string {
   return `${fileNameStart(basename(file), LONGEST_STEM)}.`;
 }
 
+/** Where a file is written before it gets its place. */
+export function unfinishedPath(file: string, randomBytes = 4): string {
+  return join(dirname(file), `${besideName(file)}${randomHex(randomBytes)}.tmp`);
+}
+
 /**
  * Replaces a file in one step. A durable file's bytes are on the disk before the old ones are gone, so that it also
  * survives a power cut; what can be made again does without that wait.
@@ -22,7 +27,7 @@ export async function writeAtomic(
   data: string | Uint8Array,
   { durable = false, mode }: { durable?: boolean; mode?: number } = {},
 ): Promise<void> {
-  const temporary = `${file}.${randomHex(4)}.tmp`;
+  const temporary = unfinishedPath(file);
   try {
     const output = await open(temporary, 'wx');
     try {

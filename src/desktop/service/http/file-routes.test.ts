@@ -47,13 +47,17 @@ describe('an upload', () => {
 
   test('that insists on a new name comes second only once', async () => {
     const headers = { 'If-None-Match': '*' };
+    // About as long as disks allow: each letter has three bytes.
+    const name = `${'가'.repeat(80)}.txt`;
     const [...answers] = await Promise.all(
-      ['one', 'two'].map((body) => service.call('PUT', 'files/new/name.txt', { body, headers })),
+      ['one', 'two'].map((body) =>
+        service.call('PUT', `files/new/${encodeURIComponent(name)}`, { body, headers }),
+      ),
     );
     expect(answers.map(({ status }) => status).sort()).toEqual([204, 412]);
     const winner = answers[0]!.status === 204 ? 'one' : 'two';
-    expect(readFileSync(join(service.root, 'new/name.txt'), 'utf8')).toBe(winner);
-    expect(readdirSync(join(service.root, 'new'))).toEqual(['name.txt']);
+    expect(readFileSync(join(service.root, 'new', name), 'utf8')).toBe(winner);
+    expect(readdirSync(join(service.root, 'new'))).toEqual([name]);
   });
 
   test('never puts other bytes under a name that was made of its content', async () => {

@@ -5,11 +5,10 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename, dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { isRecord } from '#core/base/checks.ts';
-import { randomHex } from '../../system/digest.ts';
 import { hashFile } from '../../system/media-work.ts';
 import { pieces } from '../../system/request-body.ts';
 import { RequestError } from '../../system/request-error.ts';
-import { syncFolder } from '../../system/stored-file.ts';
+import { syncFolder, unfinishedPath } from '../../system/stored-file.ts';
 import type { Mutate } from '../mutation-queue.ts';
 import { contentType } from './content-types.ts';
 
@@ -149,7 +148,7 @@ export async function writeStream(
   request: IncomingMessage,
   { publish = async (step) => step(), exclusive = false, check }: UploadOptions = {},
 ): Promise<boolean> {
-  const temporary = `${file}.${randomHex(4)}.tmp`;
+  const temporary = unfinishedPath(file);
   await receiveFile(request, temporary);
   try {
     await check?.(temporary);

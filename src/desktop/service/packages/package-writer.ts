@@ -7,7 +7,7 @@
 import { spawn } from 'node:child_process';
 import { constants, type Stats } from 'node:fs';
 import { copyFile, type FileHandle, open, rename, rm, stat } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { crc32 } from 'node:zlib';
 import { safeZipName, type ZipEntries } from '#core/formats/zip-reader.ts';
@@ -19,7 +19,6 @@ import {
   UTF8_NAMES,
   type ZipRecord,
 } from '#core/formats/zip-records.ts';
-import { randomHex } from '../../system/digest.ts';
 import { hasRoomFor } from '../../system/disk-space.ts';
 import {
   type Fingerprint,
@@ -31,7 +30,7 @@ import {
 } from '../../system/media-tasks.ts';
 import { digestOf, type MediaDigest } from '../../system/media-work.ts';
 import { errorCode, isDiskFull, isForbidden, isMissing } from '../../system/request-error.ts';
-import { besideName, ifThere, syncFolder } from '../../system/stored-file.ts';
+import { ifThere, syncFolder, unfinishedPath } from '../../system/stored-file.ts';
 import { type AppendClaim, CLAIM_MS, createClaim } from './append-claim.ts';
 import { type Hole, holesBefore, takeRoom, unusedMedia } from './free-room.ts';
 import { archiveStatSignature, type PackageDirectory, readPackage } from './package-reader.ts';
@@ -198,7 +197,7 @@ async function write(
   plan: ReusePlan<Prepared>,
 ): Promise<PackageResult> {
   const { incremental = true, append = false, clone = cloneArchive, beforeCommit, onWritten } = options;
-  const temporary = join(dirname(target), `${besideName(target)}${randomHex(8)}.tmp`);
+  const temporary = unfinishedPath(target, 8);
   let { reason } = plan;
   let output: FileHandle | undefined;
   let end = 0;

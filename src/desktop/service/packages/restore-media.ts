@@ -11,10 +11,9 @@ import {
   soundHistory,
 } from '#core/files/package.ts';
 import { projectZipEntries, type ZipEntry } from '#core/formats/zip-reader.ts';
-import { randomHex } from '../../system/digest.ts';
 import { extractMedia, fingerprintFile, mapMedia } from '../../system/media-tasks.ts';
 import { errorMessage } from '../../system/request-error.ts';
-import { ifThere, writeAtomic } from '../../system/stored-file.ts';
+import { ifThere, unfinishedPath, writeAtomic } from '../../system/stored-file.ts';
 import { resolveProjectPath } from '../project-paths.ts';
 import { readPackage } from './package-reader.ts';
 import { contentHashOf, mediaThere } from './packing.ts';
@@ -79,7 +78,7 @@ const nameInCopy = (name: string, hash: string) => `media/${hash}.${extensionOf(
 
 /** Nobody finds half of it there. */
 export async function extractInPlace(archive: string, entry: ZipEntry, file: string): Promise<void> {
-  const copy = `${file}.${randomHex(8)}.tmp`;
+  const copy = unfinishedPath(file, 8);
   try {
     await mkdir(dirname(file), { recursive: true });
     await extractMedia(archive, entry, copy);

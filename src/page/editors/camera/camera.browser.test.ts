@@ -7,6 +7,7 @@ import { type Panels, panels } from '../../session/panels.ts';
 import { draw } from '../../session/refresh.ts';
 import { findSegment } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
+import { layer } from '../../session/testing.ts';
 import { clipSpace } from '../../stage/clip-space.ts';
 import { dragOnStage, putStageIntoPage } from '../../stage/testing.ts';
 import { setZoom } from '../../stage/view.ts';
@@ -129,12 +130,22 @@ test('between its ends an animated range only shows: a press changes nothing, an
   selectedSegment()!.motion = { before: 1, after: 1 };
   draw();
   expect(document.querySelector('.camera-badge')!.textContent).toContain('Edit this part by itself');
-  // Where the rest of it was cut off, the stage is that of other clips.
-  session.frame = 75;
-  expect(stageHolder()).toBe(undefined);
-  session.frame = 40;
+});
+
+test.each<[string, () => void]>([
+  [
+    'beyond the end of a trimmed clip',
+    () => {
+      selectedSegment()!.motion = { before: 0, after: 1 };
+      session.frame = 75;
+    },
+  ],
+  ['while its clip is hidden', () => Object.assign(layer('g'), { visible: false })],
+  ['while it is off', () => Object.assign(selectedSegment()!, { enabled: false })],
+])('a camera leaves the stage to other clips %s', async (_, change) => {
+  await open({ viewToZoom: 2 });
   expect(stageHolder()).toBeDefined();
-  // Off, it leaves the picture as the film has it.
-  selectedSegment()!.enabled = false;
+  change();
+  draw();
   expect(stageHolder()).toBe(undefined);
 });

@@ -8,6 +8,7 @@ import { addEditor } from '../../session/editors.ts';
 import { panels } from '../../session/panels.ts';
 import { scheduleDraw } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
+import { clipSpace } from '../../stage/clip-space.ts';
 import { createCameraFrame } from './camera-frame.ts';
 import {
   cameraOnStage,
@@ -85,7 +86,11 @@ export function installCameraEditor(): void {
         viewOverride.clear();
       }
     },
-    holdsStage: () => cameraOnStage() !== null,
+    holdsStage() {
+      const camera = cameraOnStage();
+      // A hidden clip leaves the stage to those that are seen.
+      return camera !== null && clipSpace(camera.clipId) !== null;
+    },
     grab: gestures.grab,
     turnWheel: gestures.turnWheel,
     align,

@@ -99,6 +99,23 @@ test('files that are dropped while others come in follow them', async () => {
   expect([await assets(page).count(), await page.inputValue('#assetSearch')]).toEqual([5, '']);
 });
 
+test('who types a value while a film comes in goes on with the clip that it belongs to', async () => {
+  const page = await editor.open({ address: '?new' });
+  await dropOn(page, '#stage', [files.path('photo.png')]);
+  await says(page, 'photo.png 에셋을 타임라인에 추가했습니다.');
+  await page.click('[data-tab="timing"]');
+  const download = new Promise<Route>((resolve) => page.route('**/ffmpeg-core.wasm', resolve));
+  await dropOn(page, '#stage', [files.path('film.mp4')]);
+  await page.click('#layerStart');
+  await page.keyboard.type('1');
+  await (await download).continue();
+  await says(page, '영상과 음성을 그룹 클립으로 배치했습니다.');
+  await page.keyboard.type('.5');
+  await page.keyboard.press('Enter');
+  const labels = () => bars(page).evaluateAll((all) => all.map((bar) => bar.getAttribute('aria-label')));
+  await expect.poll(labels).toEqual(['film.mp4 0초 – 1초', 'photo.png 1.5초 – 4.5초']);
+});
+
 test('files and folders are dropped where they belong', async () => {
   const page = await editor.open({ address: '?new' });
   await dropOn(page, '#assetEmpty', [files.path('Trip')]);

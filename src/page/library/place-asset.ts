@@ -14,6 +14,8 @@ import { t } from '#core/language/i18n.ts';
 import { draggedAssetIds } from '#core/library/asset-browsing.ts';
 import { isSceneAsset } from '#core/library/asset-facts.ts';
 import type { Asset, Layer } from '#core/records/project.ts';
+import { activeElement } from '../kit/elements.ts';
+import { isTyping } from '../kit/typing.ts';
 import { setPlaying } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import { keepNewClipsInView } from '../session/commands/shown-scene.ts';
@@ -64,7 +66,7 @@ export function placeInTurn(assets: readonly Asset[], placement: TimelinePlace):
       tracks = [track, ...tracks.filter((id) => id !== track)];
       at = clips[0]!.timing?.end ?? at;
       added.push(...clips);
-      finish = () => finishMedia(asset, added, index + 1);
+      finish = () => finishMedia(asset, added, { count: index + 1, isLate: true });
     }
     return finish();
   } catch (error) {
@@ -117,19 +119,25 @@ function addMedia(asset: Asset, { at, trackId, auto = false }: TimelinePlace): L
   return layers;
 }
 
-/** Records what was added of some assets, and goes on with the last clip, which is the last asset's. Tells whether it stands. */
-function finishMedia(asset: Asset, clips: readonly Layer[], count = 1): boolean {
+/**
+ * Records what was added of some assets, and goes on with the last clip, which is the last asset's. Tells whether it stands.
+ * Files come in late: who types into a field by then means the clip that is selected.
+ */
+function finishMedia(asset: Asset, clips: readonly Layer[], { count = 1, isLate = false } = {}): boolean {
   const placed = clips.at(-1)!;
+  const turnsToIt = !(isLate && isTyping(activeElement()));
   if (session.playing) setPlaying(false);
   keepNewClipsInView();
-  selectAlone(placed);
+  if (turnsToIt) selectAlone(placed);
   session.demo = false;
   const message = placed.group
     ? t('영상과 음성을 그룹 클립으로 배치했습니다.')
     : asset.name + t(' 에셋을 타임라인에 추가했습니다.');
-  finishEdit(count > 1 ? t('에셋 {0}개를 타임라인에 추가했습니다.', count) : message, {
-    tab: placed.group ? 'timing' : asset.video ? 'video' : 'effect',
-  });
+  const tab = placed.group ? 'timing' : asset.video ? 'video' : 'effect';
+  finishEdit(
+    count > 1 ? t('에셋 {0}개를 타임라인에 추가했습니다.', count) : message,
+    turnsToIt ? { tab } : {},
+  );
   panels.timeline?.turnToNew(clips);
   return clipById(placed.id) !== undefined;
 }

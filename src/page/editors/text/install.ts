@@ -7,7 +7,7 @@ import { control } from '../../kit/elements.ts';
 import { seekTo, setPlaying, shownFrame } from '../../session/clock.ts';
 import { addEffectToClip } from '../../session/commands/add-effect.ts';
 import { selectedClipIds } from '../../session/commands/commands.ts';
-import { setInlineEditing } from '../../session/commands/live-edits.ts';
+import { seekToClip, setInlineEditing } from '../../session/commands/live-edits.ts';
 import { addEditor } from '../../session/editors.ts';
 import { flushTextCommit } from '../../session/history/history.ts';
 import { panels } from '../../session/panels.ts';
@@ -110,7 +110,7 @@ function open(clip: Layer): void {
   } else {
     // Outside of the output the canvas shows a text only while somebody types into it.
     setInlineEditing(clip.id);
-    seekTo(Math.round((clip.timing?.start ?? 0) * session.state.fps));
+    seekToClip(clip);
     placeBoxes();
   }
   // Its words only say what it is.

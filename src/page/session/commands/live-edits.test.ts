@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { commitLater, stepHistory } from '../history/history.ts';
 import { session } from '../session.ts';
 import { clip, layer, openProject } from '../testing.ts';
-import { addFont, removeFont } from './live-edits.ts';
+import { addFont, removeFont, seekSide, seekToClip } from './live-edits.ts';
 
 test('what is typed in one go is one step, and undo takes back all of it', async () => {
   vi.useFakeTimers();
@@ -28,4 +29,28 @@ test('a font that the document refuses changes nothing', () => {
   expect(session.state.fonts).toEqual([font]);
   removeFont(font.id);
   expect(session.state).not.toHaveProperty('fonts');
+});
+
+test('of a clip in a group that was cut, the playhead goes to what shows', () => {
+  const cut = { group: true, groupTrimmed: true, groupOrigin: 0, groupSpeed: 1 } as const;
+  openProject([clip('g', 2, 4, cut), clip('a', 0, 6, { groupId: 'g' })], {
+    tracks: [
+      { id: 'g', name: 'g' },
+      { id: 'a', name: 'a', groupId: 'g' },
+    ],
+  });
+  seekToClip(layer('a'));
+  expect(session.frame).toBe(60);
+  const frames = [0, 3, 5].map((start) => {
+    const range = { id: 'e', clipId: 'a', start, end: 6, enabled: true, effect: presetEffect('zoom') };
+    return (['from', 'to'] as const).map((side) => {
+      seekSide(range, side);
+      return session.frame;
+    });
+  });
+  expect(frames).toEqual([
+    [60, 119],
+    [90, 119],
+    [150, 179],
+  ]);
 });

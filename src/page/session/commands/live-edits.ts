@@ -1,6 +1,8 @@
 /** How editors put clips that they have redrawn back into the live document, and what else they ask of the page. */
 
 import { isAudioSource } from '#core/clips/playback.ts';
+import { clipSpan, type Span, spansOverlap } from '#core/clips/time-span.ts';
+import { playedSpan } from '#core/document/group-model.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { wholeRange } from '#core/effects/motion/moment.ts';
 import { rotationStateAt, zoomScaleAt } from '#core/effects/motion/motion.ts';
@@ -93,12 +95,28 @@ export function canSprite(clip: Layer): boolean {
   return typeof src === 'string' && !other && !isAudioSource(src);
 }
 
+/** When a clip shows. A group that was cut holds its members whole, and shows a part of them. */
+function seenSpan(clip: Layer): Span {
+  const seconds = sceneSeconds();
+  return playedSpan(session.state, clip, seconds) ?? clipSpan(clip, seconds);
+}
+
+/** Shows the first frame of a clip. */
+export function seekToClip(clip: Layer): void {
+  seekTo(seenSpan(clip).start * session.state.fps);
+}
+
 /** Shows the first or the last frame of a range. */
 export function seekSide(range: EffectSegment, side: 'from' | 'to'): void {
   const { fps } = session.state;
   session.selectedId = range.clipId ?? session.selectedId;
   setPlaying(false);
-  const first = Math.round(range.start * fps);
-  const last = Math.round((range.end ?? sceneSeconds()) * fps) - 1;
-  seekTo(side === 'from' ? first : Math.max(first, last));
+  const clip = active();
+  const whole = { start: range.start, end: range.end ?? sceneSeconds() };
+  const seen = clip ? seenSpan(clip) : whole;
+  const { start, end } = spansOverlap(whole, seen)
+    ? { start: Math.max(whole.start, seen.start), end: Math.min(whole.end, seen.end) }
+    : whole;
+  const first = Math.round(start * fps);
+  seekTo(side === 'from' ? first : Math.max(first, Math.round(end * fps) - 1));
 }

@@ -1,5 +1,5 @@
 /** What a press on the timeline begins: it selects, picks, jumps to a marker, and takes hold of what can be dragged. */
-import { clipStart, clipTrackId } from '#core/clips/clips.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
 import type { DragEdge } from '#core/effects/time-range.ts';
 import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -7,6 +7,7 @@ import { control } from '../../kit/elements.ts';
 import { finishTyping } from '../../kit/typing.ts';
 import { seekTo, setPlaying } from '../../session/clock.ts';
 import { jumpToMarker } from '../../session/commands/clip-commands.ts';
+import { seekToClip } from '../../session/commands/live-edits.ts';
 import { panels, type TabName } from '../../session/panels.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import {
@@ -270,7 +271,7 @@ function pressSingle(item: BarItem, edge: DragEdge): Press {
   selectItem(item);
   panels.inspector?.showTab(clipTab(clip));
   const { frame } = session;
-  seekTo(Math.round(clipStart(clip) * session.state.fps));
+  seekToClip(clip);
   syncControls();
   return {
     holds: 'bar',

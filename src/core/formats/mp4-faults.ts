@@ -13,7 +13,7 @@ import {
   typeAt,
   viewOf,
 } from './mp4-index.ts';
-import { readVideoTrack } from './mp4-reader.ts';
+import { readVideoTrack, type VideoTrack } from './mp4-reader.ts';
 
 /** Samples of all tracks of a file: a day of film with its sound. */
 const MOST_CLAIMED = 10_000_000;
@@ -87,7 +87,7 @@ export async function hasReorderedFragments(read: ReadBytes, size: number): Prom
 
 /**
  * Whether H.264 pictures that are shown before a key picture are stored after it, and need those in front of it (open groups
- * of pictures). A browser that seeks to such a key picture fails on them, and plays the film no more.
+ * of pictures), or key pictures are whole only later. A browser that seeks to such a key picture fails on them.
  */
 export async function hasOpenGroups(read: ReadBytes, size: number): Promise<boolean> {
   const track = await readVideoTrack(read, size);
@@ -97,12 +97,58 @@ export async function hasOpenGroups(read: ReadBytes, size: number): Promise<bool
     if (pts < keyTime) return true;
     if (key) keyTime = pts;
   }
-  return false;
+  return (await renewalTime(read, track)) > 0;
+}
+
+/** The first bytes of a picture, with all that is said about it. */
+const PICTURE_HEAD = 1024;
+const [LAST_SLICE, SUPPLEMENT, RECOVERY_POINT] = [5, 6, 6];
+
+/**
+ * Some recorders of H.264 renew a film stripe by stripe, and call the picture a key picture with which a turn begins. How many
+ * seconds such a turn takes: who begins to decode there has no whole picture before. 0 for other films.
+ */
+async function renewalTime(read: ReadBytes, { codec, samples, description }: VideoTrack): Promise<number> {
+  const picture = samples.findLast(({ key }) => key);
+  if (!picture || !description || !codec.startsWith('avc')) return 0;
+  const bytes = await read(picture.offset, Math.min(picture.size, PICTURE_HEAD));
+  const lengthBytes = (description[4]! & 3) + 1;
+  for (let at = 0; at + lengthBytes < bytes.length; ) {
+    const length = bytes.subarray(at, at + lengthBytes).reduce((sum, byte) => sum * 256 + byte, 0);
+    at += lengthBytes;
+    const type = bytes[at]! & 31;
+    if (type > 0 && type <= LAST_SLICE) return 0;
+    const count = type === SUPPLEMENT ? picturesToRecover(bytes.subarray(at + 1, at + length)) : 0;
+    if (count > 0) return count * picture.duration;
+    at += length;
+  }
+  return 0;
+}
+
+/** Looks through a supplement's messages, each of which follows its type and its size. */
+function picturesToRecover(messages: Uint8Array): number {
+  let at = 0;
+  const number = () => {
+    let value = 0;
+    while (messages[at] === 255) value += messages[at++]!;
+    return value + (messages[at++] ?? 0);
+  };
+  while (at < messages.length) {
+    const [type, size] = [number(), number()];
+    if (type === RECOVERY_POINT) {
+      // The number plus one, after as many zeros as it has further digits.
+      const bits = [0, 1, 2, 3].reduce((sum, byte) => sum * 256 + (messages[at + byte] ?? 0), 0);
+      return (bits >>> (31 - 2 * Math.min(15, Math.clz32(bits)))) - 1;
+    }
+    at += size;
+  }
+  return 0;
 }
 
 /**
  * By how many seconds a key picture at most is stored before its turn, because pictures that show earlier follow it in the
- * file. Whoever looks for one of those by the order of storing finds that key picture. 0 for files of other kinds.
+ * file. Whoever looks for one of those by the order of storing finds that key picture. With the time that it takes until a
+ * picture is whole from there on. 0 for files of other kinds.
  */
 export async function earliestKey(read: ReadBytes, size: number): Promise<number> {
   if (await hasReorderedFragments(read, size)) return USUAL_REORDERING;
@@ -114,5 +160,5 @@ export async function earliestKey(read: ReadBytes, size: number): Promise<number
     if (key) most = Math.max(most, pts - turn);
     turn += duration;
   }
-  return most;
+  return most + (await renewalTime(read, track));
 }

@@ -213,6 +213,10 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
     },
   ],
   [
+    'a recorder that renews its pictures stripe by stripe',
+    { name: 'stripes.mp4', ...small, args: [...x264, '-x264-params', 'intra-refresh=1:keyint=15'] },
+  ],
+  [
     'an old camera, AVI',
     {
       ...{ name: 'old.avi', ...small, late: 1, expected: (frame) => Math.max(0, frame - 1) },

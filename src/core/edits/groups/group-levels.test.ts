@@ -12,6 +12,8 @@ import { wholeTransition } from '../../effects/transition.ts';
 import { cornerPoints } from '../../effects/warp/corner-pin.ts';
 import { sceneFrame } from '../../frame/scene.ts';
 import { sceneLayerAt } from '../../frame/scene-tree.ts';
+import { contourBox } from '../../graphics/contour-frame.ts';
+import { normalizeShape } from '../../graphics/shape/shapes.ts';
 import { audibleClips } from '../../mix/clip-sound.ts';
 import type { Effect } from '../../records/effects.ts';
 import type { Layer, Placement, Project } from '../../records/project.ts';
@@ -300,6 +302,17 @@ describe('dissolving', () => {
     ]);
     expect(saved.tracks!.some(({ id }) => id === 'g')).toBe(false);
     expect(dissolveGroup(project, 'g')).toEqual([]);
+  });
+
+  test('asks for no room where an outline was made, since it lies around its clip', () => {
+    const project = withGroup(place(0, 0, { scale: 2 }));
+    const shape = normalizeShape(contourBox(layer(project, 'in').dimensions));
+    const outline = { shape, followContour: { sourceId: 'in' }, placement: place(600, 0) };
+    Object.assign(layer(project, 'in2'), outline);
+    const before = seen(project, 'in');
+    dissolveGroup(project, 'g');
+    savable(project);
+    expect(seen(project, 'in')).toEqual(before);
   });
 
   test.each([

@@ -77,6 +77,9 @@ export function reparentPlacement(
   canvas: Size,
 ): Pick<Layer, 'placement' | 'corners'> | null {
   if (from.every((value, index) => Math.abs(value - to[index]!) < ROUNDING)) return null;
+  const { placement: own, corners: bent, followContour } = clip;
+  // An outline lies around the clip that it follows: its own place, where it was made, needn't fit.
+  if (followContour) return { placement: own, ...(bent && { corners: bent }) };
   const back = inverseAffine(to);
   if (!back) throw new Error('Moving this clip would exceed placement limits');
   const [a, b, c, d, x, y] = multiply(multiply(back, from), placementMatrix(clip.placement));

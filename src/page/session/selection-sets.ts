@@ -2,13 +2,14 @@
 
 import { isAudioSource } from '#core/clips/playback.ts';
 import { withProjectIndex } from '#core/clips/project-index.ts';
-import { groupAncestors, isGroup } from '#core/document/group-model.ts';
+import { clipSpan, type Span } from '#core/clips/time-span.ts';
+import { groupAncestors, isGroup, playedSpan } from '#core/document/group-model.ts';
 import { sceneTimelineProject } from '#core/edits/scenes/scene-edit.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment, EffectTrack } from '#core/records/effects.ts';
 import type { Layer, Project, Track } from '#core/records/project.ts';
 import { panels } from './panels.ts';
-import { session } from './session.ts';
+import { sceneSeconds, session } from './session.ts';
 
 export function clipById(id: string | null | undefined): Layer | undefined {
   return session.state.layers.find((clip) => clip.id === id);
@@ -17,6 +18,12 @@ export function clipById(id: string | null | undefined): Layer | undefined {
 /** The clip whose outline a shape follows: it stands where that does. */
 export function followedClip({ followContour }: Layer): Layer | undefined {
   return followContour && clipById(followContour.sourceId);
+}
+
+/** When a clip shows. A group that was cut holds its members whole, and shows a part of them. */
+export function seenSpan(clip: Layer): Span {
+  const seconds = sceneSeconds();
+  return playedSpan(session.state, clip, seconds) ?? clipSpan(clip, seconds);
 }
 
 /** For what was begun with a clip that an undo or an agent may have removed meanwhile. */

@@ -25,7 +25,7 @@ import { commit } from '../history/history.ts';
 import { panels } from '../panels.ts';
 import { refreshNames } from '../refresh.ts';
 import { deselectRange, selectAlone, selectFirstRange } from '../selection.ts';
-import { clipById, effectRows } from '../selection-sets.ts';
+import { clipById, effectRows, seenSpan } from '../selection-sets.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session.ts';
 import { clearRefusal, showRefusal, status } from '../status.ts';
 import { rememberClipTimes } from '../track-upkeep.ts';
@@ -35,8 +35,8 @@ import { siblingTrackDefinitions } from './tracks.ts';
 
 /** The time, moved to the nearest at which the clip shows. */
 export function clipAt(clip: Layer, seconds: number): number {
-  const last = clipEnd(clip, sceneSeconds()) - 1 / session.state.fps;
-  return Math.max(clipStart(clip), Math.min(last, seconds));
+  const { start, end } = seenSpan(clip);
+  return Math.max(start, Math.min(end - 1 / session.state.fps, seconds));
 }
 
 export function jumpToMarker(id: string): void {

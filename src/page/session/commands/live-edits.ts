@@ -1,8 +1,7 @@
 /** How editors put clips that they have redrawn back into the live document, and what else they ask of the page. */
 
 import { isAudioSource } from '#core/clips/playback.ts';
-import { clipSpan, type Span, spansOverlap } from '#core/clips/time-span.ts';
-import { playedSpan } from '#core/document/group-model.ts';
+import { spansOverlap } from '#core/clips/time-span.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { wholeRange } from '#core/effects/motion/moment.ts';
 import { rotationStateAt, zoomScaleAt } from '#core/effects/motion/motion.ts';
@@ -16,6 +15,7 @@ import { motionSegment } from '../live-clips.ts';
 import { panels } from '../panels.ts';
 import { draw, schedulePreview, syncControls } from '../refresh.ts';
 import { selectAlone } from '../selection.ts';
+import { seenSpan } from '../selection-sets.ts';
 import { active, sceneSeconds, session } from '../session.ts';
 import { showSource } from '../undrawn-pictures.ts';
 import { recordEdit } from './commands.ts';
@@ -93,12 +93,6 @@ export function canSprite(clip: Layer): boolean {
   const { text, shape, group, video, lamp, focus, followContour, brushMask, src } = clip;
   const other = text || shape || group || video || lamp || focus || followContour || brushMask;
   return typeof src === 'string' && !other && !isAudioSource(src);
-}
-
-/** When a clip shows. A group that was cut holds its members whole, and shows a part of them. */
-function seenSpan(clip: Layer): Span {
-  const seconds = sceneSeconds();
-  return playedSpan(session.state, clip, seconds) ?? clipSpan(clip, seconds);
 }
 
 /** Shows the first frame of a clip. */

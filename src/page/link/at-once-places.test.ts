@@ -847,6 +847,11 @@ testMerges([
         trimAlong('take1', 'end', 22),
       ],
       [
+        'makes one film faster, and lets the next one begin later, with what follows',
+        ['speed', { clip: 'take1', speed: 2 }],
+        trimAlong('take2', 'start', 31),
+      ],
+      [
         'makes one film faster, and does the same',
         ['speed', { clip: 'take1', speed: 2 }],
         ['reorder', { clip: 'take3', before: 'take1' }],

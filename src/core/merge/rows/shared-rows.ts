@@ -27,9 +27,8 @@ import { isAsBefore } from '../places/told-places.ts';
 import { unplaced } from '../shared-deletions.ts';
 import { type Copies, clipsById, type Sides, wholeCopy } from '../sides.ts';
 import { beginOf } from '../sounds-in-step.ts';
-import { deltaOfSounds } from './drawn-sounds.ts';
 import { contentEdges, isDisputed } from './followed-ends.ts';
-import { joinOrders } from './joined-orders.ts';
+import { areSwapped, joinOrders } from './joined-orders.ts';
 import { gapsIn, idsOf, isTrimmed, lateIn, metRows, type Row, type Rows } from './track-rows.ts';
 
 /** A clip in the copies that have it. */
@@ -285,7 +284,8 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     const left = deltas.filter((delta) => isSameDelta(delta, 0));
     const areKnown = first.every(({ id }) => clips[0].has(id));
     if (row === main) need(left.length === 2 || (left.length === 1 && areKnown));
-    const delta = row === main ? deltas[0]! + deltas[1]! : deltaFrom(was, deltas);
+    const isOwn = row === main || (isAudioSource(old.src) && left.length > 0);
+    const delta = isOwn ? deltas[0]! + deltas[1]! : deltaFrom(was, deltas);
     need(delta !== undefined);
     const start = was + delta;
     let end = start;
@@ -319,7 +319,33 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     );
     if (place) lay(sound, copies, (early) => place.begin + early);
   }
-  const deltaOfSound = deltaOfSounds(sides[0], { clips, main, reordered, movedAt, deltaAt });
+  /**
+   * How far a sound moves that one side has drawn away from its film, while the other one has reordered the takes: with those over it, if they stay
+   * together.
+   */
+  const deltaOfDrawn = (copies: Copies) => {
+    const [old] = copies;
+    const isDrawn = (side: 1 | 2) => {
+      const delta = clipStart(copies[side]) - clipStart(old);
+      return ![0, movedAt(clipStart(old), side)].some((along) => isSameDelta(delta, along));
+    };
+    const [side, both] = ([1, 2] as const).filter(isDrawn);
+    const other = side === 1 ? 2 : 1;
+    if (!isAudioSource(old.src) || !side || both || !reordered.includes(other)) return undefined;
+    // More than the order has changed.
+    need(isSameDelta(movedAt(Infinity, other), 0));
+    const [before, now] = [main[0], main[other]].map(idsOf) as [string[], string[]];
+    // Who lets two takes change places that lie apart has moved nothing else.
+    const isSwap = areSwapped(
+      before,
+      before.filter((id, place) => now[place] !== id),
+    );
+    const sound = copies[side];
+    const [start, end] = [clipStart(sound), clipEnd(sound) - 2 * SLACK];
+    // It may begin a little before them.
+    const [first, last] = [start + (end - start) / 5, end].map((time) => deltaAt(time, side));
+    return beginOf(sound) - beginOf(old) + (!isSwap && isSameDelta(first!, last!) ? first! : 0);
+  };
   const inRows = new Set([...places.keys(), ...rows.flat(2).map(({ id }) => id)]);
   for (const index of [0, 1, 2] as const) {
     const side = sides[index];
@@ -343,7 +369,7 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
         // What follows something faster on its track has moved for that alone.
         need([own, other].every((one) => contentRate(one) === contentRate(old)));
         const deltas = [own, other].map((one) => beginOf(one) - beginOf(old));
-        const delta = deltaOfSound?.([old, own, other]) ?? deltaFrom(clipStart(old), deltas);
+        const delta = deltaOfDrawn([old, own, other]) ?? deltaFrom(clipStart(old), deltas);
         // The person may have left a sound behind when they deleted or moved its film.
         need(delta !== undefined || isAudioSource(clip.src));
         if (delta !== undefined) shifts[index].push({ clip, delta: delta + beginOf(old) - beginOf(clip) });

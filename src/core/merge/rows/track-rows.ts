@@ -2,14 +2,15 @@
 import { listsBy } from '../../base/lists-by.ts';
 import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
 import { contentRate } from '../../clips/content.ts';
+import { isAudioSource } from '../../clips/playback.ts';
 import { isGroup } from '../../document/group-model.ts';
 import type { Layer } from '../../records/project.ts';
 import { familyOf } from '../cuts/cuts-since.ts';
 import { movedTo } from '../given-times.ts';
 import { isSameDelta } from '../joined-times.ts';
 import { SLACK } from '../places/film-places.ts';
-import { byId, type Sides } from '../sides.ts';
-import { pairsInStep } from '../sounds-in-step.ts';
+import { byId, clipsById, type Sides } from '../sides.ts';
+import { pairsIn, pairsInStep } from '../sounds-in-step.ts';
 import { contentEdges } from './followed-ends.ts';
 import { movedIn } from './joined-orders.ts';
 
@@ -34,9 +35,9 @@ export interface Rows {
 
 /** The rows in which both have worked, if one side has done more than can be told one by one. */
 export function metRows(sides: Sides): Rows | undefined {
-  const pairs = pairsInStep(sides);
+  const { rows: found, pairs } = foundRows(sides);
   // What others look like, and how they play, doesn't matter.
-  const all = rowsIn(sides, pairs).filter((row) => isWorkedOn(row, 1) || isWorkedOn(row, 2));
+  const all = found.filter((row) => isWorkedOn(row, 1) || isWorkedOn(row, 2));
   const reordered = ([1, 2] as const).filter((side) => all.some((row) => isReordered(row, side)));
   // Where nobody has given them another order, other steps know better why the last one lies apart.
   const rows = reordered.length ? all : all.filter((row) => !lateIn(row, 1) && !lateIn(row, 2));
@@ -46,7 +47,33 @@ export function metRows(sides: Sides): Rows | undefined {
   return isMet ? { rows, pairs, reordered } : undefined;
 }
 
-/** The rows of all tracks, the longest first. Sounds are left out that go along with their films. */
+/**
+ * Sounds go along with their films. Where one side has drawn some away from those, all of their track lie in a row of their own, if they are as
+ * long as their films, and in no other order.
+ */
+function foundRows(sides: Sides): Pick<Rows, 'rows' | 'pairs'> {
+  const pairs = pairsInStep(sides);
+  const heard = pairsIn(sides[0]).filter(({ sound }) => !sound.groupId);
+  const loose = new Set(heard.flatMap(({ sound }) => (pairs.has(sound.id) ? [] : clipTrackId(sound))));
+  const copies = clipsById(sides);
+  const isAsLong = ({ film, sound }: (typeof heard)[number]) =>
+    copies.every((clips) => {
+      const [seen, own] = [clips.get(film.id), clips.get(sound.id)];
+      return !seen || !own || !isTrimmed(seen, own);
+    });
+  const isLoose = (id: string) =>
+    copies.some((clips) => clips.has(id) && loose.has(clipTrackId(clips.get(id)!)));
+  const others = new Map([...pairs].filter(([sound]) => !isLoose(sound)));
+  const rows = loose.size && heard.every(isAsLong) ? rowsIn(sides, others) : [];
+  const [main] = rows;
+  const sounds = rows.filter(([[first]]) => loose.has(clipTrackId(first!)));
+  const isInOrder = (row: Row) =>
+    row !== main && ([1, 2] as const).every((side) => !isReordered(row, side) || isReordered(main!, side));
+  const areRows = main && sounds.length === loose.size && sounds.every(isInOrder);
+  return areRows ? { rows, pairs: others } : { rows: rowsIn(sides, pairs), pairs };
+}
+
+/** The rows of all tracks, those of films and the longest ones first. Sounds are left out that go along with their films. */
 function rowsIn(sides: Sides, pairs: ReadonlyMap<string, string>): Row[] {
   const [before, ...now] = sides.map(({ layers }) => byId(layers));
   const outside = sides.map(({ layers }) => layers.filter(({ id, groupId }) => !groupId && !pairs.has(id)));
@@ -84,7 +111,8 @@ function rowsIn(sides: Sides, pairs: ReadonlyMap<string, string>): Row[] {
     });
     return mine?.length && theirs?.length ? [[old, mine, theirs]] : [];
   });
-  return rows.sort((a, b) => b[0].length - a[0].length);
+  const isHeard = ([[first]]: Row) => Number(isAudioSource(first!.src));
+  return rows.sort((a, b) => isHeard(a) - isHeard(b) || b[0].length - a[0].length);
 }
 
 interface RowBefore {

@@ -18,12 +18,12 @@ import { transact } from '../transaction.ts';
 
 /**
  * The rectangle that clips cover on the canvas as they are placed, without effects. Members of groups count
- * with their group; sound and focus clips cover nothing.
+ * with their group, and outlines lie around the clips that they follow; sound and focus clips cover nothing.
  */
 export function sceneBounds(project: Project, clips: readonly Layer[] = project.layers): Rect {
   const canvas = { width: project.width, height: project.height };
   const shown = clips.filter(
-    (clip) => !groupParent(project, clip) && !isAudioSource(clip.src) && !clip.focus,
+    (clip) => !groupParent(project, clip) && !isAudioSource(clip.src) && !clip.focus && !clip.followContour,
   );
   if (!shown.length) return { x: 0, y: 0, ...canvas };
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];

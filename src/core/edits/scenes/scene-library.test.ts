@@ -3,6 +3,8 @@ import { GROUP_SOURCE, groupDescendants, groupParent } from '../../document/grou
 import { sceneMembers } from '../../document/scene-model.ts';
 import { PNG, savable, testClip, testProject, WAV } from '../../document/testing.ts';
 import { lutEntry } from '../../effects/looks/lut.ts';
+import { contourBox } from '../../graphics/contour-frame.ts';
+import { normalizeShape } from '../../graphics/shape/shapes.ts';
 import type { Layer, Project, ProjectFont } from '../../records/project.ts';
 import { createGroup, splitGroup } from '../groups/group-edit.ts';
 import { registerSceneArea, sceneAreaCandidates, sceneBounds, transformScene } from './scene-area.ts';
@@ -28,7 +30,14 @@ describe('the area of a scene', () => {
       dimensions: { width: 1024, height: 512 },
       placement: { x: 100, y: 0, scale: 0.1, rotation: 90 },
     };
-    const project = testProject([testClip('a', small), testClip('b', { src: WAV, video: {} })]);
+    const shape = normalizeShape(contourBox(small.dimensions));
+    const followContour = { sourceId: 'a', threshold: 8, tolerance: 1 };
+    const project = testProject([
+      testClip('a', small),
+      testClip('b', { src: WAV, video: {} }),
+      // Around "a", wherever that was when it was made.
+      testClip('line', { shape, dimensions: small.dimensions, followContour }),
+    ]);
     expect(sceneBounds(project)).toEqual({
       x: expect.closeTo(740 - 25.6),
       y: expect.closeTo(360 - 51.2),

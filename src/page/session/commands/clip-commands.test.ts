@@ -221,6 +221,21 @@ test('while the timeline shows one scene, neither Delete nor undo selects a clip
   expect(session.state.layers.map(({ id }) => id)).toEqual(['out']);
 });
 
+test('while the timeline shows one scene, gaps close without what comes after that', () => {
+  const row = (id: string, start: number, end: number, sceneId: string) =>
+    clip(id, start, end, { trackId: 'row', sceneId });
+  openProject([row('a', 0, 1, 's'), row('b', 1, 2, 's'), row('c', 3, 4, 's'), row('later', 6, 7, 'z')], {
+    scenes: [
+      { id: 's', name: 's', start: 0, end: 4 },
+      { id: 'z', name: 'z', start: 5, end: 8 },
+    ],
+  });
+  panels.sceneLane = { activeId: 's' } as SceneLaneHandle;
+  closeGapBefore(layer('c'));
+  rippleDelete(['a']);
+  expect(session.state.layers.map(({ timing }) => timing!.start)).toEqual([0, 1, 6]);
+});
+
 test('gaps close behind removed clips and before a clip; a refusal removes nothing', () => {
   rippleDelete(['b']);
   expect(layer('c').timing).toEqual({ start: 3, end: 5 });

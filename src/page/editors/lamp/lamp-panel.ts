@@ -1,5 +1,7 @@
 /** The settings of a lamp clip, and the tiles of the library that add one. */
 
+import { identity } from '#core/base/matrix.ts';
+import { withinReach } from '#core/clips/placement.ts';
 import { DEFAULT_LAMP, LAMP_PRESETS, type LampPresetId, normalizeLamp } from '#core/effects/looks/lamp.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
 import type { Lamp, LampKind } from '#core/records/effects.ts';
@@ -17,6 +19,8 @@ import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
 import { showRefusal } from '../../session/status.ts';
 import { showSource } from '../../session/undrawn-pictures.ts';
+import { spaceOf } from '../../stage/clip-space.ts';
+import { stageUnder } from '../guides/guided-range.ts';
 import { addLamp, PLACES, PRESETS, placeAt, presetLamp } from './lamp-clips.ts';
 
 const ICONS: Readonly<Record<LampPresetId, string>> = {
@@ -98,7 +102,11 @@ export function installLampPanel(): () => void {
       {
         id: 'lampPlaces',
         write(clip, id) {
-          clip.placement = { ...clip.placement, ...placeAt(id, session.state) };
+          const { width, height } = session.state;
+          const { x, y } = placeAt(id, session.state);
+          const at = stageOf(clip).fromCanvas({ x: width / 2 + x, y: height / 2 + y });
+          const place = withinReach({ x: at.x - width / 2, y: at.y - height / 2 }, session.state);
+          clip.placement = { ...clip.placement, ...place };
         },
       },
     ],
@@ -174,9 +182,14 @@ function lampCheck(id: string, key: 'ghosts' | 'show'): CheckField<Lamp> {
   return { id, read: (lamp) => lamp[key], write: (lamp, isOn) => change(lamp, { [key]: isOn }) };
 }
 
-function isOffCanvas({ placement }: Layer): boolean {
+/** Lamps are placed on the canvas, wherever their group has been moved. */
+const stageOf = (clip: Layer) => stageUnder(clip) ?? spaceOf(identity());
+
+function isOffCanvas(clip: Layer): boolean {
   const { width, height } = session.state;
-  return Math.abs(placement.x) > width / 2 || Math.abs(placement.y) > height / 2;
+  const { x, y } = clip.placement;
+  const at = stageOf(clip).toCanvas({ x: width / 2 + x, y: height / 2 + y });
+  return at.x < 0 || at.x > width || at.y < 0 || at.y > height;
 }
 
 const offCanvasHint = () =>

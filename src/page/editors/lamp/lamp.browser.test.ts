@@ -129,7 +129,9 @@ test('the panel changes the lamp at once, and its still picture when a value is 
     beamLength: 0.8,
   });
   control('lampPlaces').querySelector<HTMLElement>('[data-value="off-tl"]')!.click();
-  expect(layer('lamp').placement).toMatchObject({ x: -896, y: -504, scale: 0.3 });
+  // On the canvas, whatever the group makes of it.
+  expect(middle()).toEqual({ x: expect.closeTo(640 - 896), y: expect.closeTo(360 - 504) });
+  expect(layer('lamp').placement.scale).toBe(0.3);
 });
 
 test('lamps that are picked together share what is set in the panel, and get pictures of it', async () => {

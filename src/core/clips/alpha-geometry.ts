@@ -208,6 +208,8 @@ export function alphaPivotEffect(effect: Effect, layer: AlphaClip & Pick<Layer, 
 export interface AnalysisCache<T> {
   get(src: string, ...settings: number[]): T | undefined;
   set(src: string, settings: number[], value: T): void;
+  /** The source shows another picture from now on. */
+  forget(src: string): void;
 }
 
 /**
@@ -216,7 +218,7 @@ export interface AnalysisCache<T> {
  */
 export function createAnalysisCache<T = AlphaAnalysis>(capacity: number): AnalysisCache<T> {
   const sources = new Map<string, Map<string, T>>();
-  const order: [src: string, key: string][] = [];
+  let order: [src: string, key: string][] = [];
   const dropOldest = () => {
     const [src, key] = order.shift()!;
     const analyses = sources.get(src)!;
@@ -231,6 +233,9 @@ export function createAnalysisCache<T = AlphaAnalysis>(capacity: number): Analys
       const analyses = sources.get(src) ?? new Map<string, T>();
       if (!analyses.has(key)) order.push([src, key]);
       sources.set(src, analyses.set(key, value));
+    },
+    forget(src) {
+      if (sources.delete(src)) order = order.filter(([stored]) => stored !== src);
     },
   };
 }
@@ -268,4 +273,10 @@ export function rememberContour(
   analysis: AlphaAnalysis,
 ): void {
   contourCache.set(src, [threshold, tolerance], analysis);
+}
+
+/** To be called when a source shows another picture from now on. */
+export function forgetOutlines(src: string): void {
+  alphaCache.forget(src);
+  contourCache.forget(src);
 }

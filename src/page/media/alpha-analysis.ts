@@ -5,6 +5,7 @@ import {
   alphaChannel,
   alphaGeometry,
   cachedContour,
+  forgetOutlines,
   rememberAlpha,
   rememberContour,
 } from '#core/clips/alpha-geometry.ts';
@@ -14,6 +15,7 @@ import { loadedImage } from '../kit/loaded-image.ts';
 import { nextTask } from '../kit/next-frame.ts';
 import type { TraceAnswer, TraceRequest } from './alpha-worker.ts';
 import workerAddress from './alpha-worker.ts?worker&url';
+import { onNewContent } from './kept-files.ts';
 import { mediaUrl } from './media-url.ts';
 
 const MAX_PIXELS = 32 * 1024 * 1024;
@@ -86,6 +88,7 @@ function thresholdOf(layer: Pictured): number {
 }
 
 const running = new Map<string, Map<string, Promise<AlphaAnalysis>>>();
+onNewContent(forgetOutlines);
 
 /**
  * The outlines of a clip's picture. Equal requests share one analysis. `decoded` is the picture where the

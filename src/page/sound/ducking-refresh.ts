@@ -8,6 +8,7 @@ import { groupWindow } from '#core/document/group-model.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { deriveDucks, duckedClips, type Peaks, speechRanges, voiceClips } from '#core/mix/ducking.ts';
 import type { Duck, Layer, Project } from '#core/records/project.ts';
+import { onNewContent } from '../media/kept-files.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { currentEntry } from '../session/history/history-list.ts';
 import { snapshot } from '../session/history/snapshot.ts';
@@ -21,6 +22,9 @@ type Ducks = ReadonlyMap<string, Duck | null>;
 let signature = '';
 let found: Ducks = new Map();
 let running: Promise<void> | null = null;
+onNewContent(() => {
+  signature = '';
+});
 
 /** Settles when the clips' ducking is current: a search that an edit has overtaken is followed by the next one. */
 export async function refreshDucks(): Promise<void> {

@@ -2,6 +2,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { wavBytes } from '#core/formats/wav.ts';
 import { forgetMedia, registerLocalMedia, registerMedia } from '#core/media/media-store.ts';
 import type { LocalAdapter } from '#core/media/types.ts';
+import { giveFile } from '../media/kept-files.ts';
 import { pitchedUrl, requestPitched } from './pitched-copies.ts';
 
 afterAll(() => forgetMedia([]));
@@ -44,4 +45,11 @@ test('each copy gets one attempt, and a failure holds up none behind it', async 
   requestPitched(served, 0);
   expect(pitchedUrl(served, 0)).toBeNull();
   expect(warned).toHaveBeenCalledTimes(1);
+  // The person has found the lost file.
+  giveFile(
+    broken,
+    new Blob([wavBytes({ pcm: new Int16Array(RATE), rate: RATE, channels: 1 })], { type: 'audio/wav' }),
+  );
+  await requested(broken, 2);
+  expect(pitchedUrl(broken, 2)).toMatch(/^blob:/);
 });

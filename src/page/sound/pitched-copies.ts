@@ -6,6 +6,7 @@ import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { localMediaFor, sourceBlob } from '#core/media/media-store.ts';
 import { FIRST_SOUND, pitchFilters } from '#core/sound/sound-filters.ts';
 import { startDedicatedEngine } from '../media/engine.ts';
+import { onNewContent } from '../media/kept-files.ts';
 
 interface Copy {
   url?: string;
@@ -18,9 +19,12 @@ export interface PitchedOptions {
 
 /** A source at a pitch stays here once it was asked for, so that each gets one attempt. */
 const copies = new Map<string, Copy>();
+onNewContent((source) => {
+  for (const key of copies.keys()) if (key.startsWith(keyOf(source, ''))) copies.delete(key);
+});
 const making = createSerialQueue();
 
-const keyOf = (source: string, semitones: number) => `${source}@${semitones}`;
+const keyOf = (source: string, semitones: number | '') => `${source}@${semitones}`;
 
 /** The address of a copy that is ready, else null. */
 export function pitchedUrl(source: string, semitones: number): string | null {

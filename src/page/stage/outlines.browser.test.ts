@@ -1,12 +1,15 @@
 /** Whatever is selected, the stage shows clips as the film does. */
 import { beforeAll, expect, test } from 'vitest';
+import { cachedContour } from '#core/clips/alpha-geometry.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import { registerMedia } from '#core/media/media-store.ts';
 import type { Effect } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { CANVAS, exportedPixels, painted } from '../editors/testing.ts';
+import { giveFile } from '../media/kept-files.ts';
 import { type Panels, panels } from '../session/panels.ts';
-import { draw } from '../session/refresh.ts';
+import { draw, rebuild } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { clip, openProject } from '../session/testing.ts';
 import { differentPixels, putStageIntoPage, shownPixels } from './testing.ts';
@@ -83,6 +86,28 @@ test.each<[string, (src: string) => Layer[]]>([
   const film = await exportedPixels(FRAME);
   openProject(layers(cutOut(`rgb(255 ${made} 1)`)), CANVAS, installed);
   Object.assign(session, { selectedId: 'other', frame: FRAME });
+  draw();
+  await expect.poll(() => differentPixels(shownPixels(), film)).toBe(0);
+});
+
+test('a shape takes over the outline of a lost picture once that is found', async () => {
+  const blobOf = async (address: string) => (await fetch(address)).blob();
+  const standIn = painted(SIZE, (context) => context.fillRect(0, 0, SIZE.width, SIZE.height));
+  const lost = registerMedia(await blobOf(standIn));
+  const shape = normalizeShape({ type: 'path', ...SIZE, fill: '#00ff00', paths: [[[0, 0], [9, 0], [9, 9]]] }); // biome-ignore format: one line
+  const layers = (src: string) => [
+    clip('a', 0, 4, { src, ...look }),
+    clip('b', 0, 4, { src, ...look, shape, followContour: { sourceId: 'a', threshold: 8, tolerance: 1 } }),
+  ];
+  const found = cutOut('rgb(0 0 255)');
+  openProject(layers(found), CANVAS, installed);
+  const film = await exportedPixels(FRAME);
+  openProject(layers(lost), CANVAS, installed);
+  session.frame = FRAME;
+  draw();
+  await expect.poll(() => cachedContour(lost, 8, 1)).toBeDefined();
+  giveFile(lost, await blobOf(found));
+  rebuild();
   draw();
   await expect.poll(() => differentPixels(shownPixels(), film)).toBe(0);
 });

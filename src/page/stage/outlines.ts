@@ -4,6 +4,7 @@ import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { cachedAlpha, cachedContour, createAnalysisCache } from '#core/clips/alpha-geometry.ts';
 import type { Layer } from '#core/records/project.ts';
 import { readAlphaSource } from '../media/alpha-analysis.ts';
+import { onNewContent } from '../media/kept-files.ts';
 import { type NeededOutline, neededOutlines } from '../media/needed-outlines.ts';
 import { whenShown } from '../session/first-show.ts';
 import { draw, syncControls } from '../session/refresh.ts';
@@ -13,6 +14,7 @@ type Wanted = Omit<NeededOutline, 'isForTurning'>;
 
 /** One that failed isn't tried again. */
 const readings = createAnalysisCache<'running' | 'read' | Error>(Infinity);
+onNewContent(readings.forget);
 
 /** Why an outline can't be had; undefined while that isn't known. */
 export function outlineError({ src }: Layer, threshold: number, tolerance: number): Error | undefined {

@@ -1,5 +1,6 @@
 /** What is picked together. The sets may hold items that are gone; reading them through here drops those. */
 
+import { clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { withProjectIndex } from '#core/clips/project-index.ts';
 import { clipSpan, type Span } from '#core/clips/time-span.ts';
@@ -59,6 +60,23 @@ export function clipsOutsideScene(): ReadonlySet<string> {
   if (!panels.sceneLane?.activeId) return new Set();
   const shown = new Set(withProjectIndex(() => shownProject().layers));
   return new Set(session.state.layers.flatMap((clip) => (shown.has(clip) ? [] : [clip.id])));
+}
+
+/**
+ * The ids of those that come after all that the timeline shows on their track. They stay where they are when that gets shorter or
+ * longer: nobody would see them fall out of step with their own scenes.
+ */
+export function clipsBehindScene(): ReadonlySet<string> {
+  const hidden = clipsOutsideScene();
+  const reached = new Map<string, number>();
+  if (!hidden.size) return hidden;
+  const { layers } = session.state;
+  for (const clip of layers) {
+    const track = clipTrackId(clip);
+    if (!hidden.has(clip.id)) reached.set(track, Math.max(reached.get(track) ?? 0, clipStart(clip)));
+  }
+  const isBehind = (clip: Layer) => clipStart(clip) > (reached.get(clipTrackId(clip)) ?? -1);
+  return new Set(layers.flatMap((clip) => (hidden.has(clip.id) && isBehind(clip) ? [clip.id] : [])));
 }
 
 /** The clips that the timeline shows: none inside closed groups, and of a scene that is shown alone only its own. */

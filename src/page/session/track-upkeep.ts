@@ -1,14 +1,15 @@
 /** Keeps the live document in the form that the timeline and the stage rely on. */
 
-import { clipTrackId } from '#core/clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '#core/clips/time-span.ts';
 import { changeVideo, type VideoPatch } from '#core/edits/change-video.ts';
 import { coverWhole, dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { completeTimeline } from '#core/edits/editor-form.ts';
 import { bindEffectTracks } from '#core/effects/effect-tracks.ts';
 import { LAMP_PLACEHOLDER } from '#core/effects/looks/lamp.ts';
-import type { Project } from '#core/records/project.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { rasterLamp } from '../draw/lamp-picture.ts';
+import { clipById, clipsBehindScene } from './selection-sets.ts';
 import { active, session } from './session.ts';
 
 /** See `completeTimeline`. The effects of the live document follow its clips. */
@@ -59,8 +60,23 @@ export function reconcileEffects(): void {
 
 /** Lets a live film or sound play otherwise. Its effects follow that, and no trim. */
 export function changeLiveVideo(id: string, patch: VideoPatch): void {
-  changeVideo(session.state, id, patch);
+  const { state } = session;
+  const behind = clipsBehindScene();
+  const staying = state.layers.filter((clip) => behind.has(clip.id));
+  changeVideo(state, id, patch);
   session.effectClipTimes.delete(id);
+  if (staying.length) putBack(staying, clipTrackId(clipById(id)!));
+}
+
+/** Gives clips their old places on a track again, unless those before them reach there now. */
+function putBack(clips: readonly Layer[], trackId: string): void {
+  const { state } = session;
+  const old = new Map(clips.map((clip) => [clip.id, clip]));
+  const isOnTrack = (clip: Layer) => clipTrackId(clip) === trackId;
+  const others = state.layers.filter((clip) => isOnTrack(clip) && !old.has(clip.id));
+  const end = Math.max(...others.map((clip) => clipEnd(clip, projectSeconds(state))));
+  if (clips.some((clip) => isOnTrack(clip) && clipStart(clip) < end - SAME_TIME)) return;
+  state.layers = state.layers.map((clip) => old.get(clip.id) ?? clip);
 }
 
 function isSameLength(a: Span, b: Span): boolean {

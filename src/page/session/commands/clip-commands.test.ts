@@ -10,6 +10,7 @@ import { panels, type SceneLaneHandle } from '../panels.ts';
 import { select, selectFirstRange, toggleMulti } from '../selection.ts';
 import { session } from '../session.ts';
 import { blindStage, clip, layer, messages, openProject, track } from '../testing.ts';
+import { changeLiveVideo } from '../track-upkeep.ts';
 import {
   closeGapBefore,
   moveTrack,
@@ -221,7 +222,7 @@ test('while the timeline shows one scene, neither Delete nor undo selects a clip
   expect(session.state.layers.map(({ id }) => id)).toEqual(['out']);
 });
 
-test('while the timeline shows one scene, gaps close without what comes after that', () => {
+test('while the timeline shows one scene, what comes after that stays where gaps close and films get faster', () => {
   const row = (id: string, start: number, end: number, sceneId: string) =>
     clip(id, start, end, { trackId: 'row', sceneId });
   openProject([row('a', 0, 1, 's'), row('b', 1, 2, 's'), row('c', 3, 4, 's'), row('later', 6, 7, 'z')], {
@@ -233,7 +234,11 @@ test('while the timeline shows one scene, gaps close without what comes after th
   panels.sceneLane = { activeId: 's' } as SceneLaneHandle;
   closeGapBefore(layer('c'));
   rippleDelete(['a']);
-  expect(session.state.layers.map(({ timing }) => timing!.start)).toEqual([0, 1, 6]);
+  const starts = () => session.state.layers.map(({ timing }) => timing!.start);
+  expect(starts()).toEqual([0, 1, 6]);
+  Object.assign(layer('b'), film);
+  changeLiveVideo('b', { end: 1, speed: 2 });
+  expect(starts()).toEqual([0, 0.5, 6]);
 });
 
 test('gaps close behind removed clips and before a clip; a refusal removes nothing', () => {

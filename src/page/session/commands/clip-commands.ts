@@ -25,7 +25,7 @@ import { commit } from '../history/history.ts';
 import { panels } from '../panels.ts';
 import { refreshNames } from '../refresh.ts';
 import { deselectRange, selectAlone, selectFirstRange } from '../selection.ts';
-import { clipById, clipsOutsideScene, effectRows, seenSpan } from '../selection-sets.ts';
+import { clipById, clipsBehindScene, effectRows, seenSpan } from '../selection-sets.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session.ts';
 import { clearRefusal, showRefusal, status } from '../status.ts';
 import { rememberClipTimes } from '../track-upkeep.ts';
@@ -174,24 +174,12 @@ function splitGroupAtPlayhead(group: Layer): void {
   finishEdit(t('재생 위치에서 클립을 나눴습니다. 각 클립의 배속·효과를 따로 편집하세요.'), { tab: 'timing' });
 }
 
-/**
- * While the timeline shows one scene alone, what comes after that on a track stays where it is: nobody would see it fall out of step
- * with its own scene.
- */
-function withinScene(shifts: readonly Shift[]): readonly Shift[] {
-  const hidden = clipsOutsideScene();
-  const reached = new Map<string, number>();
-  for (const { clip } of shifts) {
-    const track = clipTrackId(clip);
-    if (!hidden.has(clip.id)) reached.set(track, Math.max(reached.get(track) ?? 0, clipStart(clip)));
-  }
-  return shifts.filter(({ clip }) => clipStart(clip) <= (reached.get(clipTrackId(clip)) ?? -1));
-}
-
 /** Moves later clips as planned. Tells whether the document allowed it. */
 function shift(plan: () => readonly Shift[], leaving: readonly string[] = []): boolean {
   try {
-    slideClips(withinScene(plan()), leaving);
+    const staying = clipsBehindScene();
+    const shifts = plan().filter(({ clip }) => !staying.has(clip.id));
+    slideClips(shifts, leaving);
     return true;
   } catch (error) {
     showRefusal(error);

@@ -3,7 +3,6 @@
 import { restoreGroupFrame } from '#core/clips/group-frame.ts';
 import { lockAspect, selectionBounds } from '#core/clips/placement.ts';
 import { isGroup } from '#core/document/group-model.ts';
-import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control, isElement } from '../../kit/elements.ts';
@@ -14,6 +13,7 @@ import {
   alignClips,
   changedInPlace,
   mirrorPicked,
+  resetPlacement,
   setPlacement,
   turnPicked,
 } from '../../session/commands/placements.ts';
@@ -92,13 +92,12 @@ export function installPlacementFields(): void {
       }),
     );
   }
-  control('resetPlacement').addEventListener('click', () =>
-    edit((clip) => {
-      delete clip.frame;
-      if (!clip.text?.box) return { x: 0, y: 0, scale: 1 };
-      return { ...textPlacement(clip.dimensions, session.state), keepAspect: false };
-    }),
-  );
+  control('resetPlacement').addEventListener('click', () => {
+    const clip = active();
+    if (!clip) return;
+    resetPlacement(clip);
+    recordEdit();
+  });
   control('groupFrameRestore').addEventListener('click', showWholeGroup);
   control('align').addEventListener('click', ({ target }) => {
     // The press may have met the button's icon.

@@ -284,6 +284,12 @@ test('a reset clip has its own length and no effects', () => {
   expect(layer('a').timing).toEqual({ start: 1, end: 9 });
   expect(rangesOf('a')).toEqual([]);
   savable(session.state);
+
+  const box = { width: 512, height: 144 };
+  openProject([clip('title', 0, 4, { dimensions: box, text: { content: 'Title', box } as never })]);
+  resetClip();
+  // Its letters are as large as their size says.
+  expect(layer('title').placement).toMatchObject({ x: 0, y: 0, scale: 0.5 });
 });
 
 test('a reset group shows all that it holds, where that is', () => {

@@ -31,6 +31,7 @@ import { clearRefusal, showRefusal, status } from '../status.ts';
 import { rememberClipTimes } from '../track-upkeep.ts';
 import { slideClips } from './clip-parts.ts';
 import { finishEdit, recordEdit, removeClips, selectedClipIds } from './commands.ts';
+import { resetPlacement } from './placements.ts';
 import { siblingTrackDefinitions } from './tracks.ts';
 
 /** The time, moved to the nearest at which the clip shows. */
@@ -96,7 +97,7 @@ function wholeTiming(clip: Layer): TimeRange {
 export function resetClip(): void {
   const clip = active();
   if (!clip) return;
-  clip.placement = { x: 0, y: 0, scale: 1 };
+  resetPlacement(clip);
   clip.effect = defaultEffect();
   clip.effects = [];
   for (const { lane } of effectRows()) {

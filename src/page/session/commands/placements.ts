@@ -8,6 +8,7 @@ import {
   type Placements,
   rotateGroup,
 } from '#core/clips/selection-geometry.ts';
+import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import type { Point } from '#core/records/effects.ts';
 import type { Layer, Placement, Size } from '#core/records/project.ts';
 import type { AlignMode } from '../editor-handles.ts';
@@ -20,6 +21,15 @@ import { recordEdit, selectedClipIds } from './commands.ts';
 export function setPlacement(clip: Layer, placement: Placement): void {
   const { state } = session;
   clip.placement = normalizePlacement({ ...placement, ...withinReach(placement, state) }, state);
+}
+
+/** Puts a clip into the middle at its own size, which for a text in a box is that of its letters. A group shows all of its stage. */
+export function resetPlacement(clip: Layer): void {
+  delete clip.frame;
+  const { dimensions, text } = clip;
+  clip.placement = text?.box
+    ? { ...textPlacement(dimensions, session.state), keepAspect: false }
+    : { x: 0, y: 0, scale: 1 };
 }
 
 /**

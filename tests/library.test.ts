@@ -114,6 +114,12 @@ test('who types a value while a film comes in goes on with the clip that it belo
   await page.keyboard.press('Enter');
   const labels = () => bars(page).evaluateAll((all) => all.map((bar) => bar.getAttribute('aria-label')));
   await expect.poll(labels).toEqual(['film.mp4 0초 – 1초', 'photo.png 1.5초 – 4.5초']);
+
+  await page.click('#layerStart');
+  await page.keyboard.type('2');
+  await dropOn(page, '#stage', [files.path('photo.png')]);
+  const selected = page.locator('.timeline-bar.selected-clip');
+  await expect.poll(() => selected.getAttribute('aria-label')).toBe('photo.png 0초 – 3초');
 });
 
 test('files and folders are dropped where they belong', async () => {

@@ -218,3 +218,10 @@ export function finishTyping(pressed: EventTarget | null): void {
   if (!isElement(focused) || !focused.matches('input, select, textarea')) return;
   if (!isElement(pressed) || !focused.contains(pressed)) focused.blur();
 }
+
+/** Files that are dropped on the stage or the timeline end what is typed anywhere, as a press there would. */
+export function leaveTyping(): void {
+  const focused = activeElement() as HTMLElement | null;
+  if (isTyping(focused)) focused?.blur();
+  typed = null;
+}

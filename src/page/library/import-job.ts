@@ -22,7 +22,7 @@ import type { UncheckedDocument } from '../files/replace-project.ts';
 import { control } from '../kit/elements.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { enable } from '../kit/keep-focus.ts';
-import { finishTyping } from '../kit/typing.ts';
+import { leaveTyping } from '../kit/typing.ts';
 import { type OnProgress, runWork, type Work } from '../kit/work-panel.ts';
 import { lacksLinked } from '../media/drawing-links.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
@@ -62,7 +62,7 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
   const { queue, imports } = open;
   const own = new AbortController();
   const { signal } = own;
-  if (target.placement) finishTyping(null);
+  if (target.placement) leaveTyping();
   // It may have to wait for a save, which takes long after a large film.
   status(
     isImporting()

@@ -212,6 +212,11 @@ export function isInDialog(target: EventTarget | null): boolean {
   return isElement(target) && target.ownerDocument.querySelector('dialog:modal') !== null;
 }
 
+/** Whether a key would change what is selected where nobody sees that: behind a dialog or the full-screen player. */
+export function isOutOfSight(target: EventTarget | null): boolean {
+  return isInDialog(target) || (isElement(target) && Boolean(target.ownerDocument.fullscreenElement));
+}
+
 /** What is being typed belongs to what is selected now, so its field takes it before a press changes the selection. */
 export function finishTyping(pressed: EventTarget | null): void {
   const focused = activeElement();

@@ -6,7 +6,7 @@
 import { letterKey } from '#core/base/letter-key.ts';
 import { ownFile } from '../files/dropped-files.ts';
 import { listen } from '../kit/elements.ts';
-import { isInDialog, isTyping } from '../kit/typing.ts';
+import { isOutOfSight, isTyping } from '../kit/typing.ts';
 import {
   clipboardKind,
   copySelection,
@@ -44,7 +44,7 @@ function markCopy(event: ClipboardEvent): void {
 }
 
 function paste(event: ClipboardEvent): void {
-  if (isTyping(event.target) || isInDialog(event.target)) return;
+  if (isTyping(event.target) || isOutOfSight(event.target)) return;
   clearTimeout(waitingPaste);
   event.preventDefault();
   const files = Array.from(event.clipboardData?.files ?? [], ownFile);
@@ -60,7 +60,7 @@ function paste(event: ClipboardEvent): void {
 
 function pressKey(event: KeyboardEvent): void {
   const { metaKey, ctrlKey, altKey, target } = event;
-  if (event.defaultPrevented || event.isComposing || isTyping(target) || isInDialog(target)) return;
+  if (event.defaultPrevented || event.isComposing || isTyping(target) || isOutOfSight(target)) return;
   if (!(metaKey || ctrlKey) || altKey) return;
   const key = letterKey(event);
   // The browser's own copy follows and takes the mark along.

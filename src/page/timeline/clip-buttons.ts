@@ -1,6 +1,6 @@
 /** The hidden buttons of the clip commands, which menus, shortcuts and the stage's toolbar press; the Delete key. */
 import { control, listen } from '../kit/elements.ts';
-import { isInDialog, isTyping } from '../kit/typing.ts';
+import { isOutOfSight, isTyping } from '../kit/typing.ts';
 import { deleteByKey, moveTrack, resetClip, splitAtPlayhead } from '../session/commands/clip-commands.ts';
 import { makeGroup, ungroup } from '../session/commands/group-commands.ts';
 import { session } from '../session/session.ts';
@@ -23,7 +23,7 @@ export function installClipButtons(): void {
 function pressKey(event: KeyboardEvent): void {
   const { key, target } = event;
   if (event.defaultPrevented || event.isComposing || isTyping(target)) return;
-  if ((key !== 'Delete' && key !== 'Backspace') || isInDialog(target)) return;
+  if ((key !== 'Delete' && key !== 'Backspace') || isOutOfSight(target)) return;
   event.preventDefault();
   if (session.selectedEffectId) control('removeEffect').click();
   else deleteByKey(event);

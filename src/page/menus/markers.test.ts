@@ -3,7 +3,7 @@ import { savable } from '#core/document/testing.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
 import { session } from '../session/session.ts';
-import { clip, layer, messages, openProject } from '../session/testing.ts';
+import { clip, layer, messages, openProject, track } from '../session/testing.ts';
 import { markerMenu, rulerMenu, toggleMarkerAtPlayhead } from './markers.ts';
 import { transitionMenu, transitionProblem, transitionSource } from './transition-menu.ts';
 
@@ -66,6 +66,8 @@ test('a picture never takes over from a title that lies over the cut, a title do
   ]);
   const sources = ['sea', 'photo', 'first', 'second'].map((id) => transitionSource(layer(id))?.id);
   expect(sources).toEqual(['road', 'sea', 'road', 'first']);
+  track('first').visible = false;
+  expect(transitionSource(layer('second'))?.id).toBe('sea');
 });
 
 test('a clip without an end of its own can be taken over from', () => {

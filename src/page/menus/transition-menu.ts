@@ -1,6 +1,7 @@
 /** The menu that lets a clip take over from an earlier one for as long as the two overlap. */
-import { clipEnd, clipStart } from '#core/clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
+import { trackById } from '#core/clips/project-index.ts';
 import { timeRange } from '#core/clips/time-span.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { assertScenes } from '#core/document/scene-model.ts';
@@ -18,6 +19,10 @@ function canTakeOver(clip: Layer): boolean {
   return !isGroup(clip) && !clip.focus && !isAudioSource(clip.src);
 }
 
+/** Nothing takes over from a take that is put aside. */
+const isShown = (clip: Layer) =>
+  clip.visible !== false && trackById(session.state.tracks, clipTrackId(clip))?.visible !== false;
+
 const isPicture = (clip: Layer) => ['image', 'video'].includes(clipMediaKind(clip));
 
 /**
@@ -29,7 +34,9 @@ export function transitionSource(clip: Layer): Layer | undefined {
   const named = transitionSpan(state, clip)?.a;
   if (named) return named;
   const earlier = state.layers
-    .filter((other) => other !== clip && canTakeOver(other) && other.groupId === clip.groupId)
+    .filter(
+      (other) => other !== clip && canTakeOver(other) && isShown(other) && other.groupId === clip.groupId,
+    )
     .filter((other) => transitionSpan(state, clip, other));
   const kind = clipMediaKind(clip);
   const alike = isPicture(clip) ? [] : earlier.filter((other) => clipMediaKind(other) === kind);

@@ -122,6 +122,24 @@ test('who types a value while a film comes in goes on with the clip that it belo
   await expect.poll(() => selected.getAttribute('aria-label')).toBe('photo.png 0초 – 3초');
 });
 
+test('who searches while a file comes in goes on searching', async () => {
+  files.ffmpeg('-i', 'photo.png', 'scan.tiff');
+  const page = await editor.open({ address: '?new' });
+  await dropOn(page, '#assetEmpty', [files.path('photo.png')]);
+  await entry(page, 'photo.png').waitFor();
+  // The page asks there who could convert it.
+  const question = new Promise<Route>((resolve) => page.route('**/api/image-jobs/ping', resolve));
+  await dropOn(page, '#assetLibrary', [files.path('scan.tiff')]);
+  const asked = await question;
+  await page.click('#assetSearch');
+  await page.keyboard.type('pho');
+  await asked.abort();
+  await says(page, '1개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.');
+  await page.keyboard.type('to');
+  expect(await page.inputValue('#assetSearch')).toBe('photo');
+  await expect.poll(() => assets(page).count()).toBe(1);
+});
+
 test('files and folders are dropped where they belong', async () => {
   const page = await editor.open({ address: '?new' });
   await dropOn(page, '#assetEmpty', [files.path('Trip')]);

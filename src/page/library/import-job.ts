@@ -75,13 +75,15 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
   enable(control('importAssets'), false);
   const folder = target.folderBase ?? library.folder;
   const follow = followMoves();
+  const { query } = library;
   showAssetTab('files');
   try {
     await queue.run(async () => {
       await ready();
       signal.throwIfAborted();
       const { link } = panels;
-      const run = (awaited: LongWait) => importInto(folder, files, target, { awaited, signal, follow });
+      const run = (awaited: LongWait) =>
+        importInto(folder, files, target, { awaited, signal, follow, query });
       await (link?.project ? link.enqueue(run) : run((wait) => wait));
     });
   } catch (error) {
@@ -115,6 +117,8 @@ interface Reading {
   signal: AbortSignal;
   /** Where a folder lies now that was there when the files were chosen. */
   follow(path: string): string;
+  /** What the library was searched for then. */
+  query: string;
   /** Left out for a single file on the desktop, where it has a panel while it is written, and one while it is converted. */
   work?: Work;
 }
@@ -158,7 +162,7 @@ async function importInto(
   target: ImportTarget,
   reading: Reading,
 ): Promise<void> {
-  const { awaited, signal, follow } = reading;
+  const { awaited, signal, follow, query } = reading;
   // A folder on the disk has moved before this began, if at all.
   const base = projectFiles() ? follow(folder) : folder;
   const readWith = (work?: Work) => readAll(base, files, { ...reading, ...(work && { work }) });
@@ -187,7 +191,8 @@ async function importInto(
   if (target.enterFolder !== undefined) enterFolder(follow(target.enterFolder));
   else renderLibrary();
   const { placement } = target;
-  if (!placement) uncover(primary, follow(folder));
+  // Who searches for something else by now goes on with that.
+  if (!placement && library.query === query) uncover(primary, follow(folder));
   turnTo(primary[0]!);
 
   const rest = skipped.length && `${t('{0}개는 건너뛰었습니다.', skipped.length)} ${skippedNote(skipped)}`;

@@ -75,6 +75,13 @@ it('binds ranges to the clips of their track', () => {
   ]);
 });
 
+it('leaves a part of a motion on the last frame when it would begin behind the end', () => {
+  const cut = lane('l', [7, null, 'a']);
+  cut.effects[0]!.motion = { before: 1, after: 1 };
+  bindEffectTracks([track(cut)], [clip('a', 0, null)], 5, 10);
+  expect(times(cut.effects)).toEqual([['a', 4.9, 5]]);
+});
+
 it('ties entries and exits to the ends of their clip', () => {
   const tracks = [
     track(lane('l', [2, 3, 'a', 'enter'], [4, 5, 'a', 'exit']), lane('m', [0, 60, 'a', 'enter'])),

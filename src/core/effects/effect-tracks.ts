@@ -122,7 +122,7 @@ function placeOnClip(
     const isInside = from > start - SAME_TIME && until < end + SAME_TIME;
     const isAtEdge =
       (preset !== 'enter' || from < start + SAME_TIME) && (preset !== 'exit' || until > end - SAME_TIME);
-    const isLongEnough = isPart || until - from > 1 / fps - SAME_TIME;
+    const isLongEnough = until - from > (isPart ? 0 : 1 / fps - SAME_TIME);
     // After a change of frame rate its edges lie between two frames. The parts of a motion, each brought to whole frames by
     // itself, would no longer make up what they were cut from.
     if (isInside && isAtEdge && isLongEnough) return closedRange(from, until);

@@ -54,8 +54,8 @@ export function finishContours(root: FrameScene, project: Project): void {
 const sameMatrix = (a: Matrix, b: Matrix) => a.every((value, index) => value === b[index]);
 
 function cover(node: SceneLayer, source: CanvasNode, toStage: Matrix): void {
-  const { width, height, content, region, warps, uv, homography, mesh } = source;
-  Object.assign(node, { width, height, content, region, warps, uv, homography, mesh });
+  const { width, height, content, region, warps, uv, cell, homography, mesh } = source;
+  Object.assign(node, { width, height, content, region, warps, uv, cell, homography, mesh });
   node.matrix = multiply(toStage, source.matrix);
   node.opacity *= source.opacity;
 }

@@ -360,6 +360,12 @@ describe('shapes that follow an outline', () => {
     ]);
   });
 
+  test('leave out the other cells of a sprite sheet, also where a camera looks past its own', () => {
+    const sprite = { columns: 2, rows: 1, count: 2, fps: 0, actions: [] };
+    const scene = sceneFrame(project([testClip('sprite', { dimensions, sprite }), contour('sprite')]), 0);
+    expect(node(scene, 'contour').cell).toEqual([0, 0, 0.5, 1]);
+  });
+
   test('are left out without anything to show or to follow', () => {
     const plain = { ...shape, fillEnabled: false, strokeEnabled: false };
     const video = testClip('video', { dimensions, video: {} });

@@ -24,6 +24,7 @@ import type { ChromiumWindow } from '#desktop/host/chromium-window.ts';
 import type { HostWindow } from '#desktop/host/host.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
 import { createDesk, type Desk, moveTo, type StartedApplication } from './support/application.ts';
+import { packedContent } from './support/browser-disk.ts';
 
 let desk: Desk;
 beforeAll(async () => {
@@ -424,6 +425,22 @@ test('a name that is being typed when the window closes is the project’s, unle
   const [last] = readJson(join(desk.folder, 'user/recent.json'));
   expect(last).toMatchObject({ root: renamed, name: 'Holidays' });
   expect([(await projects.open(renamed)).name, started.questions]).toEqual(['Holidays', []]);
+  void started.application.quit();
+  await started.application.ended;
+});
+
+test('a number that is being typed when the window closes is the project’s', async () => {
+  const file = await createVideoProject({ parent: join(desk.folder, 'rates'), name: 'Fast' });
+  const started = await desk.start(file);
+  const { projects } = started.application;
+  const window = await editorOf(started, 'Fast');
+  // Nothing else types as a person does.
+  await window.evaluate(`document.getElementById('canvasSettings').click();
+    document.getElementById('fps').select();
+    document.execCommand('insertText', false, '48')`);
+  expect(await projects.close(projects.editorOf(window)!)).toBe(true);
+  await projects.drain();
+  expect(packedContent(readFileSync(file))).toMatchObject({ fps: 48 });
   void started.application.quit();
   await started.application.ended;
 });

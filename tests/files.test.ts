@@ -189,6 +189,16 @@ test('what is changed while a save runs is saved when the person asks again, a n
   await expect.poll(() => savedDocument(page, '새 프로젝트.vbrv'), PATIENT).toContain('"Animals"');
   expect(await page.title()).not.toContain('•');
 
+  // So is a number, though its field takes it only when it is given.
+  await page.click('[data-group="adjust"]');
+  await page.click('[data-tab="timing"]');
+  await page.click('#layerDuration');
+  await page.keyboard.type('1.5');
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => savedDocument(page, '새 프로젝트.vbrv'), PATIENT).toContain('"end":1.5}');
+  await page.keyboard.press('Tab');
+  expect(await page.title()).not.toContain('•');
+
   // All is saved, but a copy would break off.
   await page.evaluate(() => {
     FileSystemFileHandle.prototype.createWritable = () => new Promise(() => {});

@@ -352,10 +352,14 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     if (editor.window.isClosed || !editor.loaded) return true;
     if (!(await mayEndExport(editor))) return false;
     await follow(editor);
+    const picture = takeTypedValue(editor).then(() => storeThumbnail(editor));
     // A page that hangs gives no picture, and has to close all the same.
-    await withinAwakeTime(PROMPT_MS, storeThumbnail(editor), undefined);
+    await withinAwakeTime(PROMPT_MS, picture, undefined);
     return (await isSafe(editor)) && takeTypedName(editor);
   }
+
+  /** What is typed into a field that only takes whole values is part of no save until the field is left. */
+  const takeTypedValue = ({ window }: Editor) => window.evaluate(LEAVE_FIELD).catch(() => null);
 
   /** Closing the window leaves the field of its name, as a press elsewhere does. False when the page has to say why it can't be had. */
   async function takeTypedName(editor: Editor): Promise<boolean> {
@@ -378,6 +382,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   /** The page leaves without asking, so what it holds has to be safe first. */
   async function reload(editor: Editor): Promise<void> {
     if (!(await mayEndExport(editor))) return;
+    await withinAwakeTime(PROMPT_MS, takeTypedValue(editor), null);
     if ((await isOnDisk(editor)) || holdsNothing(editor)) editor.window.reload();
   }
 
@@ -446,6 +451,8 @@ export function destroyWindow(window: HostWindow): Promise<void> {
 const tooSlow = () => new Error(t('프로젝트 준비 시간이 초과되었습니다. 다시 열어 주세요.'));
 
 const NAME_FIELD = `document.querySelector('.project-name-input')`;
+/** Leaving that of the name would begin to rename the project. */
+const LEAVE_FIELD = `document.activeElement.matches('input:not(.project-name-input)') && document.activeElement.blur()`;
 const TYPED_NAME = `${NAME_FIELD}?.value`;
 /** The largest canvas that can be seen is the stage. */
 const LARGEST_CANVAS = `(() => {

@@ -7,6 +7,7 @@ import { clipAssets } from '#core/library/asset-records.ts';
 import { knownMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { askConsent } from '../kit/ask-choice.ts';
+import { giveTyped } from '../kit/typing.ts';
 import { checkMedia } from '../media/decode.ts';
 import { holdUntilShown } from '../session/first-show.ts';
 import { apply } from '../session/history/apply.ts';
@@ -47,6 +48,7 @@ let isImportGivenUp = false;
 export function mayReplaceProject(page: Document = document): Promise<boolean> {
   givenUp = undefined;
   isImportGivenUp = false;
+  giveTyped();
   return mayLoseWork(page);
 }
 

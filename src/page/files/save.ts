@@ -12,6 +12,7 @@ import { filePicker } from '../kit/file-picker.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { finishRenaming } from '../kit/rename-inline.ts';
 import { askText } from '../kit/text-prompt.ts';
+import { giveTyped } from '../kit/typing.ts';
 import { type OnProgress, runWork } from '../kit/work-panel.ts';
 import { dirty, flushTextCommit, historyState, keepHistory, markSaved } from '../session/history/history.ts';
 import { isLazy } from '../session/history/history-list.ts';
@@ -54,6 +55,7 @@ let isWantedAgain = false;
 /** Tells what became of it in the status line; never rejects. */
 export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } = {}): Promise<void> {
   finishRenaming();
+  giveTyped();
   await flushTextCommit();
   const { link } = panels;
   if (link?.project) {

@@ -217,6 +217,15 @@ export function isOutOfSight(target: EventTarget | null): boolean {
   return isInDialog(target) || (isElement(target) && Boolean(target.ownerDocument.fullscreenElement));
 }
 
+/** Takes what is being typed as it stands, as Enter would: who presses the keys that save means it too. */
+export function giveTyped(): void {
+  const field = activeElement();
+  if (!isField(field) || field.localName !== 'input' || !holdsTyped(field)) return;
+  field.dispatchEvent(new Event('change', { bubbles: true }));
+  // Words go on with a blank, which would play.
+  if (field.type !== 'number') settled.delete(field);
+}
+
 /** What is being typed belongs to what is selected now, so its field takes it before a press changes the selection. */
 export function finishTyping(pressed: EventTarget | null): void {
   const focused = activeElement();

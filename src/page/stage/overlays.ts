@@ -2,12 +2,13 @@
 
 import { identity } from '#core/base/matrix.ts';
 import { layerBounds, selectionBounds } from '#core/clips/placement.ts';
-import { groupBounds, groupMembers } from '#core/clips/selection-geometry.ts';
+import { groupMembers } from '#core/clips/selection-geometry.ts';
 import { groupParent, isGroup } from '#core/document/group-model.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
+import { seenBounds } from '../session/commands/placements.ts';
 import { effPlacement } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
 import { clipById, selectionSet } from '../session/selection-sets.ts';
@@ -131,9 +132,8 @@ function drawGroupBox(scene: FrameScene | null): void {
   control('canvas').classList.toggle('group-mode', ids.length > 1);
   if (!shown) return;
   const clips = ids.map((id) => clipById(id)!);
-  const seen = clips.map((clip) => ({ ...clip, placement: effPlacement(clip) }));
-  for (const clip of seen) outlineVisible(clip);
-  const { left, top, width, height } = groupBounds(seen, session.state);
+  for (const clip of clips) outlineVisible({ ...clip, placement: effPlacement(clip) });
+  const { left, top, width, height } = seenBounds(ids, scene);
   const matrix = scene ? sharedStageMatrix(clips, scene) : identity();
   Object.assign(element.style, {
     width: `${width}px`,

@@ -1,5 +1,6 @@
 /** Placing the picked clips together: aligned to the canvas, turned and mirrored as one piece. */
 
+import type { Matrix } from '#core/base/matrix.ts';
 import { type Box, normalizePlacement, withinReach } from '#core/clips/placement.ts';
 import {
   flipGroup,
@@ -8,6 +9,7 @@ import {
   type Placements,
   rotateGroup,
 } from '#core/clips/selection-geometry.ts';
+import type { FrameScene } from '#core/frame/types.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import type { Point } from '#core/records/effects.ts';
 import type { Layer, Placement, Size } from '#core/records/project.ts';
@@ -16,6 +18,7 @@ import { basePlacement, effPlacement } from '../live-clips.ts';
 import { clipById, selectionSet } from '../selection-sets.ts';
 import { session } from '../session.ts';
 import { recordEdit, selectedClipIds } from './commands.ts';
+import { boundsAcross, byStage } from './stages.ts';
 
 /** Stores a placement. One beyond the reach is stored at its edge; other values out of range throw. */
 export function setPlacement(clip: Layer, placement: Placement): void {
@@ -65,29 +68,50 @@ export function placeAsSeen(placements: Placements): void {
   }
 }
 
-/** The canvas box around some clips, of which there must be one, as they are seen. */
-export function seenBounds(ids: readonly string[]): Box {
-  const clips = ids.map((id) => {
+/** The box around some clips, of which there must be one, as they are seen on the stage that they share. */
+export function seenBounds(ids: readonly string[], scene?: FrameScene | null): Box {
+  const { state } = session;
+  const stages = byStage(ids, scene);
+  const seen = (id: string) => {
     const clip = clipById(id)!;
     return { ...clip, placement: effPlacement(clip) };
-  });
-  return groupBounds(clips, session.state);
+  };
+  return stages.length < 2 ? groupBounds(ids.map(seen), state) : boundsAcross(stages, seen);
 }
 
 /** Turns the picked clips about their common middle, clockwise on the screen. */
 export function turnPicked(degrees: number): void {
-  changePicked((placements, middle) => rotateGroup(placements, degrees, middle, session.state));
+  changePicked((placements, middle, { isMirrored }) =>
+    rotateGroup(placements, isMirrored ? -degrees : degrees, middle, session.state),
+  );
 }
 
 export function mirrorPicked(axis: 'x' | 'y'): void {
-  changePicked((placements, middle) => flipGroup(placements, axis, middle, session.state));
+  changePicked((placements, middle, { turn, isMirrored }) => {
+    const flipped = flipGroup(placements, axis, middle, session.state);
+    // On a turned stage the canvas's axis is another one.
+    return turn ? rotateGroup(flipped, isMirrored ? 2 * turn : -2 * turn, middle, session.state) : flipped;
+  });
 }
 
-function changePicked(change: (placements: Placements, middle: Point) => Placements): void {
+/** How a clip's stage lies on the one that it shares with others. */
+interface StageTurn {
+  /** Degrees. */
+  turn: number;
+  isMirrored: boolean;
+}
+
+function turnOf([a, b, c, d]: Matrix): StageTurn {
+  return { turn: (Math.atan2(b, a) * 180) / Math.PI, isMirrored: a * d - b * c < 0 };
+}
+
+function changePicked(change: (placements: Placements, middle: Point, stage: StageTurn) => Placements): void {
   const ids = selectionSet();
   if (!ids.length) return;
   const { cx, cy } = seenBounds(ids);
-  placeAsSeen(change(seenPlacements(ids), { x: cx, y: cy }));
+  for (const { ids: members, matrix, own } of byStage(ids)) {
+    placeAsSeen(change(seenPlacements(members), own({ x: cx, y: cy }), turnOf(matrix)));
+  }
   // Each has its own new place already: that of the primary clip must not reach the others.
   session.bulkEdit = null;
   recordEdit();
@@ -117,7 +141,10 @@ export function alignClips(mode: AlignMode): void {
   const ids = selectedClipIds().filter((id) => clipById(id));
   if (!ids.length) return;
   const { x, y } = alignOffset(seenBounds(ids), mode, session.state);
-  placeAsSeen(moveGroup(seenPlacements(ids), x, y, session.state));
+  for (const { ids: members, own } of byStage(ids)) {
+    const [from, to] = [own({ x: 0, y: 0 }), own({ x, y })];
+    placeAsSeen(moveGroup(seenPlacements(members), to.x - from.x, to.y - from.y, session.state));
+  }
   session.guides = [];
   recordEdit();
 }

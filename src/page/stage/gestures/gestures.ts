@@ -12,6 +12,7 @@ import type { Point } from '#core/records/effects.ts';
 import type { Layer, Placement } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
 import { placeAsSeen, seenBounds, seenPlacements } from '../../session/commands/placements.ts';
+import { byStage } from '../../session/commands/stages.ts';
 import { commitNow } from '../../session/history/history.ts';
 import { keepClips } from '../../session/keep-clips.ts';
 import { basePlacement, effPlacement } from '../../session/live-clips.ts';
@@ -218,13 +219,18 @@ export function scalePicked(press: PointerEvent, corner: Corner): StageGesture {
     return Math.hypot(x - anchor.x, y - anchor.y);
   };
   const start = Math.max(4, distanceOf(press));
-  const placements = seenPlacements(ids);
+  const parts = byStage(ids).map(({ ids: members, own }) => ({
+    placements: seenPlacements(members),
+    about: own(anchor),
+  }));
   return {
     pointerId: press.pointerId,
     revert: keepClips(ids),
     move: onceTravelled(press, (pointer) => {
       const factor = scaleFactor(distanceOf(pointer), start, pointer);
-      placeAsSeen(scaleGroup(placements, factor, anchor, session.state));
+      for (const { placements, about } of parts) {
+        placeAsSeen(scaleGroup(placements, factor, about, session.state));
+      }
       clearSnaps();
       showStep();
     }),

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { sceneFrame } from '#core/frame/scene.ts';
+import type { Point } from '#core/records/effects.ts';
+import { clipSpace } from '../../stage/clip-space.ts';
+import { selectTogether } from '../selection.ts';
+import { session } from '../session.ts';
+import { blindStage, clip, layer, openProject } from '../testing.ts';
+import { alignClips, mirrorPicked, seenBounds, turnPicked } from './placements.ts';
+
+const IDS = ['a', 'b'];
+
+/** Where the clips' corners are drawn, from the middle of the box around them. */
+function corners(): Point[] {
+  const { cx, cy } = seenBounds(IDS);
+  const drawn = IDS.flatMap((id) => clipSpace(id, sceneFrame(session.state, 0))!.corners);
+  return drawn.map(({ x, y }) => ({ x: x - cx, y: y - cy }));
+}
+
+test('a clip and the member of a turned, mirrored and smaller group are placed as one piece', () => {
+  const turned = { x: 120, y: 60, scale: 0.5, rotation: 30, flipX: true };
+  openProject(
+    [
+      clip('a', 0, 4, { placement: { x: -200, y: 30, scale: 0.2 } }),
+      clip('g', 0, 4, { group: true, dimensions: { width: 1280, height: 720 }, placement: turned }),
+      clip('b', 0, 4, { groupId: 'g', placement: { x: 90, y: -40, scale: 0.4, rotation: 15 } }),
+    ],
+    {},
+    { stage: blindStage() },
+  );
+  session.expandedGroups.add('g');
+  selectTogether([layer('b'), layer('a')]);
+  const edits: [edit: () => void, moved: (corner: Point) => Point][] = [
+    [() => alignClips('left'), (corner) => corner],
+    [() => mirrorPicked('x'), ({ x, y }) => ({ x: -x, y })],
+    [() => turnPicked(90), ({ x, y }) => ({ x: -y, y: x })],
+  ];
+  for (const [edit, moved] of edits) {
+    const wanted = corners().map(moved);
+    edit();
+    for (const [index, { x, y }] of corners().entries()) {
+      expect(Math.hypot(x - wanted[index]!.x, y - wanted[index]!.y)).toBeLessThan(0.01);
+    }
+  }
+  alignClips('left');
+  expect(seenBounds(IDS).left).toBeCloseTo(0, 3);
+});

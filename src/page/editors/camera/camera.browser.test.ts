@@ -149,3 +149,11 @@ test.each<[string, () => void]>([
   draw();
   expect(stageHolder()).toBe(undefined);
 });
+
+test('a camera in a part of a cut group is edited where the group shows', async () => {
+  await open({ viewToZoom: 2 });
+  layer('g').timing = { start: 1.5, end: 4 };
+  session.frame = 35;
+  draw();
+  await expect.poll(() => session.frame).toBe(59);
+});

@@ -2,9 +2,8 @@
 
 import { nearestMeshPoint } from '#core/effects/warp/pin-mesh.ts';
 import type { Effect, Pin, Point } from '#core/records/effects.ts';
-import { shownFrames } from '../../inspector/timing/range-motion.ts';
 import { setPlaying } from '../../session/clock.ts';
-import { seekSide } from '../../session/commands/live-edits.ts';
+import { seekSide, seenFrames } from '../../session/commands/live-edits.ts';
 import { commit } from '../../session/history/history.ts';
 import { keepClips } from '../../session/keep-clips.ts';
 import { draw } from '../../session/refresh.ts';
@@ -83,7 +82,7 @@ function dragPin(press: PointerEvent, pressed: PinnedPicture, revert: () => void
     let picture: PinnedPicture | null = pressed;
     const { effect } = pins.range;
     choice.pulls = true;
-    const isAtStart = session.frame === shownFrames(pins.range)[0];
+    const isAtStart = session.frame === seenFrames(pins.range)[0];
     // The first pull is seen whole at the range's end; its start is at rest.
     if (isKeyed(effect) && (!isInside(pins) || (!pin.keys?.length && isAtStart))) {
       seekSide(pins.range, 'to');

@@ -14,8 +14,8 @@ import { bendPoint, unbendPoint } from '#core/frame/bent-box.ts';
 import { type CanvasNode, sceneLayerAt } from '#core/frame/scene-tree.ts';
 import type { Point } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
-import { shownFrames } from '../../inspector/timing/range-motion.ts';
 import { shownFrame } from '../../session/clock.ts';
+import { seenFrames } from '../../session/commands/live-edits.ts';
 import { session } from '../../session/session.ts';
 import { previewScene, shownScene } from '../../stage/preview.ts';
 import { choice, isEdited, type PinRange, wantedPreview } from './edited-pins.ts';
@@ -39,7 +39,7 @@ export function pinnedPicture(pins: PinRange): PinnedPicture | null {
   const mesh = shown && ((isShown && shown.mesh) || meshOf(pins, shown, frame, preview));
   if (mesh) return { node: shown, mesh, other: otherMesh(pins, shown, frame) };
   if (!isEdited(pins)) return null;
-  const [start] = shownFrames(range);
+  const [start] = seenFrames(range);
   const first = sceneLayerAt(previewScene(start), clip.id);
   const firstMesh = first && meshOf(pins, first, start, preview);
   return firstMesh ? { node: first, mesh: firstMesh, other: null } : null;

@@ -1,9 +1,8 @@
 /** What the panels of zooms, turns and moves, and their guides on the stage, share. */
 
 import { motionFrames, wholeRange } from '#core/effects/motion/moment.ts';
-import { rangeFrames } from '#core/effects/time-range.ts';
 import type { Effect, EffectSegment, Keyframe, NumberChannel } from '#core/records/effects.ts';
-import { seekSide } from '../../session/commands/live-edits.ts';
+import { seekSide, seenFrames } from '../../session/commands/live-edits.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { sceneSeconds, session } from '../../session/session.ts';
@@ -23,18 +22,9 @@ export function previewSide(effect: keyof typeof editedSide, side: Side): void {
   draw();
 }
 
-type Timed = Pick<EffectSegment, 'start' | 'end'>;
-
-/** The first and the last frame in which a range shows, which may be a part of its motion. */
-export function shownFrames({ start, end }: Timed): [first: number, last: number] {
-  const { durationInFrames, fps } = session.state;
-  const frames = rangeFrames({ start, end, preRoll: true }, durationInFrames, fps);
-  return [frames.start, Math.max(frames.start, frames.end - 1)];
-}
-
-/** Whether the playhead stands in a range. Where its motion was cut off, nobody sees what is edited. */
-export function holdsPlayhead(range: Timed): boolean {
-  const [first, last] = shownFrames(range);
+/** Whether the playhead stands where a range is seen. Beside that nobody sees what is edited. */
+export function holdsPlayhead(range: EffectSegment): boolean {
+  const [first, last] = seenFrames(range);
   return session.frame >= first && session.frame <= last;
 }
 

@@ -1,7 +1,7 @@
 /** How editors put clips that they have redrawn back into the live document, and what else they ask of the page. */
 
 import { isAudioSource } from '#core/clips/playback.ts';
-import { spansOverlap } from '#core/clips/time-span.ts';
+import { nearestFrame, spansOverlap } from '#core/clips/time-span.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { wholeRange } from '#core/effects/motion/moment.ts';
 import { rotationStateAt, zoomScaleAt } from '#core/effects/motion/motion.ts';
@@ -15,7 +15,7 @@ import { motionSegment } from '../live-clips.ts';
 import { panels } from '../panels.ts';
 import { draw, schedulePreview, syncControls } from '../refresh.ts';
 import { selectAlone } from '../selection.ts';
-import { seenSpan } from '../selection-sets.ts';
+import { clipById, seenSpan } from '../selection-sets.ts';
 import { active, sceneSeconds, session } from '../session.ts';
 import { showSource } from '../undrawn-pictures.ts';
 import { recordEdit } from './commands.ts';
@@ -100,17 +100,21 @@ export function seekToClip(clip: Layer): void {
   seekTo(seenSpan(clip).start * session.state.fps);
 }
 
+/** The first and the last frame in which an effect is seen. That may be a part of its motion. */
+export function seenFrames(range: EffectSegment): [first: number, last: number] {
+  const { fps } = session.state;
+  const whole = { start: range.start, end: range.end ?? sceneSeconds() };
+  const clip = clipById(range.clipId) ?? active();
+  const seen = clip ? seenSpan(clip) : whole;
+  const isSeen = spansOverlap(whole, seen);
+  const first = nearestFrame(isSeen ? Math.max(whole.start, seen.start) : whole.start, fps);
+  const last = nearestFrame(isSeen ? Math.min(whole.end, seen.end) : whole.end, fps) - 1;
+  return [first, Math.max(first, last)];
+}
+
 /** Shows the first or the last frame of a range. */
 export function seekSide(range: EffectSegment, side: 'from' | 'to'): void {
-  const { fps } = session.state;
   session.selectedId = range.clipId ?? session.selectedId;
   setPlaying(false);
-  const clip = active();
-  const whole = { start: range.start, end: range.end ?? sceneSeconds() };
-  const seen = clip ? seenSpan(clip) : whole;
-  const { start, end } = spansOverlap(whole, seen)
-    ? { start: Math.max(whole.start, seen.start), end: Math.min(whole.end, seen.end) }
-    : whole;
-  const first = Math.round(start * fps);
-  seekTo(side === 'from' ? first : Math.max(first, Math.round(end * fps) - 1));
+  seekTo(seenFrames(range)[side === 'from' ? 0 : 1]);
 }

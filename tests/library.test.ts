@@ -99,7 +99,10 @@ test('files that are dropped while others come in follow them', async () => {
   expect([await assets(page).count(), await page.inputValue('#assetSearch')]).toEqual([5, '']);
 });
 
-test('who types a value while a film comes in goes on with the clip that it belongs to', async () => {
+const labels = (page: Page) =>
+  bars(page).evaluateAll((all) => all.map((bar) => bar.getAttribute('aria-label')));
+
+test('who types a value while a film comes in goes on with the clip that it is for', async () => {
   const page = await editor.open({ address: '?new' });
   await dropOn(page, '#stage', [files.path('photo.png')]);
   await says(page, 'photo.png 에셋을 타임라인에 추가했습니다.');
@@ -112,14 +115,21 @@ test('who types a value while a film comes in goes on with the clip that it belo
   await says(page, '영상과 음성을 그룹 클립으로 배치했습니다.');
   await page.keyboard.type('.5');
   await page.keyboard.press('Enter');
-  const labels = () => bars(page).evaluateAll((all) => all.map((bar) => bar.getAttribute('aria-label')));
-  await expect.poll(labels).toEqual(['film.mp4 0초 – 1초', 'photo.png 1.5초 – 4.5초']);
+  await expect.poll(() => labels(page)).toEqual(['film.mp4 0초 – 1초', 'photo.png 1.5초 – 4.5초']);
+});
 
-  await page.click('#layerStart');
-  await page.keyboard.type('2');
+test('a photo that is dropped while one types is selected, and the typed value stays behind', async () => {
+  const page = await editor.open({ address: '?new' });
   await dropOn(page, '#stage', [files.path('photo.png')]);
+  await says(page, 'photo.png 에셋을 타임라인에 추가했습니다.');
+  await page.click('[data-tab="timing"]');
+  await page.click('#layerStart');
+  await page.keyboard.type('4');
+  await dropOn(page, '#stage', [files.path('photo.png')]);
+  await expect.poll(() => labels(page)).toHaveLength(2);
+  expect(await labels(page)).toContain('photo.png 4초 – 7초');
   const selected = page.locator('.timeline-bar.selected-clip');
-  await expect.poll(() => selected.getAttribute('aria-label')).toBe('photo.png 0초 – 3초');
+  expect(await selected.getAttribute('aria-label')).toBe('photo.png 0초 – 3초');
 });
 
 test('who searches while a file comes in goes on searching', async () => {

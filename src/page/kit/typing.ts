@@ -207,6 +207,12 @@ export function isTyping(target: EventTarget | null): boolean {
   return field.localName !== 'input' || TEXT_INPUTS.has(field.type);
 }
 
+/** Whether the person is at a field or an open menu: both go on with what is selected, though a file may come in meanwhile. */
+export function isTakenUp(): boolean {
+  const focused = activeElement();
+  return isTyping(focused) || (focused !== null && focused.closest('[role="menu"]') !== null);
+}
+
 /** Whether a key is for a dialog: nobody sees what it would do to the project behind that. */
 export function isInDialog(target: EventTarget | null): boolean {
   return isElement(target) && target.ownerDocument.querySelector('dialog:modal') !== null;

@@ -14,8 +14,7 @@ import { t } from '#core/language/i18n.ts';
 import { draggedAssetIds } from '#core/library/asset-browsing.ts';
 import { isSceneAsset } from '#core/library/asset-facts.ts';
 import type { Asset, Layer } from '#core/records/project.ts';
-import { activeElement } from '../kit/elements.ts';
-import { isTyping } from '../kit/typing.ts';
+import { isTakenUp } from '../kit/typing.ts';
 import { setPlaying } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import { keepNewClipsInView } from '../session/commands/shown-scene.ts';
@@ -121,11 +120,11 @@ function addMedia(asset: Asset, { at, trackId, auto = false }: TimelinePlace): L
 
 /**
  * Records what was added of some assets, and goes on with the last clip, which is the last asset's. Tells whether it stands.
- * Files come in late: who types into a field by then means the clip that is selected.
+ * Files come in late: who types a value or chooses from a menu by then means the clip that is selected.
  */
 function finishMedia(asset: Asset, clips: readonly Layer[], { count = 1, isLate = false } = {}): boolean {
   const placed = clips.at(-1)!;
-  const turnsToIt = !(isLate && isTyping(activeElement()));
+  const turnsToIt = !(isLate && isTakenUp());
   if (session.playing) setPlaying(false);
   keepNewClipsInView();
   if (turnsToIt) selectAlone(placed);

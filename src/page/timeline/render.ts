@@ -7,7 +7,7 @@ import { curveView, trackCurve } from '../inspector/video/sound-curves.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { activeElement, control, isElement, styleOf, windowOf } from '../kit/elements.ts';
 import { framePainted } from '../kit/next-frame.ts';
-import { isTyping } from '../kit/typing.ts';
+import { isTakenUp, isTyping } from '../kit/typing.ts';
 import { showIn, view } from '../kit/view.ts';
 import { retimeGroupEdit } from '../session/group-upkeep.ts';
 import { selectedSegment } from '../session/live-clips.ts';
@@ -353,10 +353,7 @@ export function focusSelected(): void {
 export function turnToNew(clips: readonly Layer[]): void {
   keepWholeInView(clips);
   if (clips.length) revealTime(Math.min(...clips.map(clipStart)), { ifHidden: true });
-  const focused = activeElement();
-  // A file may take long to come in, and the person has turned to something else.
-  const isBusy = isTyping(focused) || focused?.closest('[role="menu"]');
-  if (focused?.matches(':focus-visible') && !isBusy) focusSelected();
+  if (activeElement()?.matches(':focus-visible') && !isTakenUp()) focusSelected();
 }
 
 /** The bar of the selected range or clip, unless its row is closed. */

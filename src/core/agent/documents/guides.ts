@@ -5,7 +5,7 @@ import { zoomAnchors } from '../../effects/motion/motion.ts';
 import { BLEND_MODES } from '../../graphics/blend-mode.ts';
 import { SHAPE_TYPES } from '../../graphics/shape/shapes.ts';
 import { textFonts } from '../../graphics/text/text-fonts.ts';
-import { presetRows } from '../schema/effect-presets.ts';
+import { GENTLER_PRESETS, presetRows } from '../schema/effect-presets.ts';
 import applyScript from './apply-example.mjs?raw';
 import desktopApp from './desktop-app.md?raw';
 import { DOWNLOAD, EDIT, examples, link } from './examples.ts';
@@ -47,6 +47,7 @@ const facts = new Map<string, string>([
     presetRows.map(([preset, ...cells]) => `| ${[`\`${preset}\``, ...cells].join(' | ')} |`).join('\n'),
   ],
   ['transitions', code(['fade', 'pop', ...Object.keys(transitionDirections)])],
+  ['gentler', GENTLER_PRESETS],
   ['curves', code(Object.keys(curves))],
   ['anchors', code(Object.keys(zoomAnchors))],
   ['fonts', code(textFonts)],

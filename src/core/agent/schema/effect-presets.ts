@@ -1,4 +1,5 @@
 /** The effects that agents are offered, and what the guides and the tool's help say about each. */
+import { presetEffect } from '../../effects/effect-defaults.ts';
 import { presets } from '../../effects/effects.ts';
 import type { PresetId } from '../../records/effects.ts';
 
@@ -25,6 +26,12 @@ export const AGENT_PRESETS = [
 ] as const satisfies readonly PresetId[];
 
 assertPresets(AGENT_PRESETS, presets);
+
+/** The presets that begin gentler than at strength 1, each with its own. */
+export const GENTLER_PRESETS = AGENT_PRESETS.map((preset) => presetEffect(preset))
+  .filter(({ strength }) => strength !== 1)
+  .map(({ preset, strength }) => `${preset} ${strength}`)
+  .join(', ');
 
 /** A guide must not teach what the editor refuses. */
 export function assertPresets(names: readonly string[], known: object): void {

@@ -7,7 +7,7 @@ import { KEY_DEFAULTS, KEY_LIMITS } from '../../effects/looks/chroma-key.ts';
 import { GRADE_LIMITS } from '../../effects/looks/color-grade.ts';
 import { LIGHT_LOOKS } from '../../effects/looks/light.ts';
 import { zoomAnchors } from '../../effects/motion/motion.ts';
-import { AGENT_PRESETS } from './effect-presets.ts';
+import { AGENT_PRESETS, GENTLER_PRESETS } from './effect-presets.ts';
 import {
   choice,
   closedRecord,
@@ -140,7 +140,7 @@ const light: Schema = record(
 
 const effectFields: Schemas = {
   preset: choice(AGENT_PRESETS),
-  strength: number(0, 10, 'Size of the motion. Default 1.'),
+  strength: number(0, 10, `Size of the motion. Default 1 (${GENTLER_PRESETS}).`),
   speed: number(0.1, 10, 'Speed multiplier for looping motions.'),
   curve: timingCurve(),
   keyColor: described(color, `key only: the colour that turns transparent. Default ${keyColor}.`),

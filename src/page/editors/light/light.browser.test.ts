@@ -101,6 +101,14 @@ test('a selected clip shows the sun of its light, and a drag of it is one undo s
   expect(document.querySelector<HTMLElement>('.suns')!.hidden).toBe(true);
 });
 
+test('the suns of a clip in a part of a cut group show while the playhead stands before that', () => {
+  open({});
+  layer('g').timing = { start: 1.5, end: 4 };
+  session.frame = 35;
+  draw();
+  expect(document.querySelector<HTMLElement>('.suns')!.hidden).toBe(false);
+});
+
 test('the end of a turn has a sun of its own, which keeps the whole rounds', async () => {
   const effect = open({ lightAngleMode: 'ramp', lightTurn: 400, light: { ...DEFAULT_LIGHT, angle: 90 } });
   expect(labels()).toEqual(['Start 90°', 'End 50°']);

@@ -1,5 +1,6 @@
 /** The suns around a clip on the stage, by which its light is turned. */
 
+import { clamp } from '#core/base/checks.ts';
 import { lightDirection } from '#core/effects/looks/light.ts';
 import { effectsForLayer, rangeFrames } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
@@ -8,6 +9,7 @@ import type { Layer } from '#core/records/project.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { selectedTab } from '../../kit/elements.ts';
 import { shownFrame } from '../../session/clock.ts';
+import { seenFrames } from '../../session/commands/live-edits.ts';
 import { stageHolder } from '../../session/editors.ts';
 import { keepClips } from '../../session/keep-clips.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
@@ -62,9 +64,7 @@ export function createSuns(showPanel: () => void): Suns {
    * it stays as it is.
    */
   function circleOf(range: EffectSegment, clipId: string): Circle | null {
-    const { durationInFrames, fps } = session.state;
-    const { start, end } = rangeFrames(range, durationInFrames, fps);
-    const frame = Math.max(start, Math.min(end - 1, shownFrame()));
+    const frame = clamp(shownFrame(), ...seenFrames(range));
     if (frame === shownFrame()) return measure(clipId);
     const key = `${range.id} ${frame}`;
     if (!session.playing || last?.key !== key) last = { key, circle: measure(clipId, frame) };

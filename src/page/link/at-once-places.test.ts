@@ -56,6 +56,15 @@ testMerges([
     ],
   },
   {
+    name: 'takes lie in a row, and nobody has to choose, where the person has only cut one that the agent deletes, with its gap, and trims the next one',
+    layers: takes,
+    local: [person('cut', { clip: 'take1', at: 22, part: 'half' })],
+    remote: [
+      ...['take1', 'take1-audio'].map((clip) => agent('rippleRemove', { clip })),
+      agent('trim', { clip: 'take2', edge: 'end', to: 33 }),
+    ],
+  },
+  {
     name: 'takes lie as one agent has put them in two steps though the person has done the second one, too',
     layers: takes,
     local: [person('reorder', { clip: 'take3', before: 'take1' })],

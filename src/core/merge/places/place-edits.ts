@@ -328,13 +328,17 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
     // Where both have taken it out, nothing tells whether the gap is closed already.
     const found = (isKept ? [films[0]] : eachOf(films)).map((film) => ({
       film,
-      pieces: film.filter(({ part }) => part === id),
+      pieces: film.filter(({ part }) => part === id).sort((a, b) => a.start - b.start),
     }));
     const left = found.filter(({ pieces }) => doesClose || pieces.length);
-    const taken = left.map(({ film, pieces: [place, ...others] }) => {
+    const taken = left.map(({ film, pieces }) => {
+      const [place] = pieces;
       const isWorkedOn = isKept && piecesOf(films[1], id).length > 1;
-      if (!place || others.length || isWorkedOn) throw new Error('It was cut');
-      return { film, place };
+      const isParted = pieces.some(
+        ({ start, isHeld }, at) => at && (isHeld || !isSameDelta(start, pieces[at - 1]!.end)),
+      );
+      if (!place || isParted || isWorkedOn) throw new Error('It was cut');
+      return { film, pieces, place: { ...place, end: pieces.at(-1)!.end } };
     });
     const [before, now = before] = taken;
     const behind = before && doesClose ? firstBehind(before.film, before.place) : undefined;
@@ -347,8 +351,8 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
       (next.track !== now!.place.track || (!next.hasMoved && (isFaster || !isBehind(next, now!.place))));
     if (isApart) throw new Error('Something else follows');
     const known = new Map(films[0].map(({ part, start }) => [part, start]));
-    for (const { film, place } of taken) {
-      film.splice(film.indexOf(place), 1);
+    for (const { film, pieces, place } of taken) {
+      film.splice(0, film.length, ...film.filter((one) => !pieces.includes(one)));
       const isLater = ({ start }: Pick<Place, 'start'>) => start > place.end - SLACK;
       // The other side's subtitles stay together, wherever the first of them lies.
       const laid = film.filter(({ part, isSubtitle }) => isSubtitle && !known.has(part));

@@ -1,8 +1,8 @@
 /** How one side may have got its film, tried in the one that both have begun with. */
 import { clipEnd, clipStart } from '../../clips/clips.ts';
 import { projectEqual } from '../../document/project-merge.ts';
-import type { Project } from '../../records/project.ts';
-import { type Cut, wholeOf } from '../cuts/cuts-since.ts';
+import type { Layer, Project } from '../../records/project.ts';
+import { type Cut, partsOf, wholeOf } from '../cuts/cuts-since.ts';
 import { isSameDelta } from '../joined-times.ts';
 import { contentEdges } from '../rows/followed-ends.ts';
 import { isSoundOf, unplaced } from '../shared-deletions.ts';
@@ -452,12 +452,21 @@ function workedOn(
     Set<unknown>,
     Set<unknown>,
   ];
+  const lengthOf = (...clips: Layer[]) =>
+    clips.reduce((sum, clip) => sum + clipEnd(clip) - clipStart(clip), 0);
+  const lookOf = ({ video, name: _, autoName: __, partOf: ___, ...clip }: Layer) =>
+    unplaced({ ...clip, id: '', name: '', ...(video && { video: { ...video, start: 0, end: 0 } }) });
+  const isOnlyCut = (was: Layer) => {
+    const parts = cut.has(was.id) ? partsOf(other, was.id) : [];
+    const isAlike = (clip: Layer) => projectEqual(lookOf(clip), lookOf(was));
+    return isSameDelta(lengthOf(...parts), lengthOf(was)) && parts.every(isAlike);
+  };
   const isWorkedOn = ({ id }: Place) => {
     const [was, is] = [before.get(id), now.get(id)];
-    if (!was) return false;
+    if (!was || isOnlyCut(was)) return false;
     if (!is) return cut.has(id);
-    const [length, next] = [was, is].map((clip) => clipEnd(clip) - clipStart(clip));
-    return !isSameDelta(length!, next!) || (!left.has(id) && !projectEqual(unplaced(was), unplaced(is)));
+    const isSameLength = isSameDelta(lengthOf(was), lengthOf(is));
+    return !isSameLength || (!left.has(id) && !projectEqual(unplaced(was), unplaced(is)));
   };
   const worked = gone.filter(isWorkedOn).map(({ id }) => before.get(id)!);
   // A film is kept with its sound.

@@ -97,7 +97,9 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   // What lies in a group that was cut, or has got faster, moves with that once all copies have its parts.
   const isAlong = ({ groupId }: Layer) => groupId !== undefined && found.families.has(groupId);
   moveWithGroups(other, base, (clip) =>
-    isOutside(clip) && !isAlong(clip) ? (now!.get(clip.id)?.delta ?? gone.get(clip.id)) : 0,
+    isOutside(clip) && !isAlong(clip)
+      ? (now!.get(clip.id)?.delta ?? gone.get(old.has(clip.id) ? clip.id : familyOf(clip)))
+      : 0,
   );
   moveClips(sides[index], (clip) => {
     const { id } = clip;

@@ -22,10 +22,15 @@ interface OpenOptions {
   files: readonly File[];
   /** For a project without a name. */
   fallbackName: string;
+  /** Whether the person has not chosen another one meanwhile. */
+  isWanted?: () => boolean;
 }
 
 /** Never rejects: the status line tells how it ended. */
-async function openAgentProject(spec: object, { files, fallbackName }: OpenOptions): Promise<void> {
+async function openAgentProject(
+  spec: object,
+  { files, fallbackName, isWanted = () => true }: OpenOptions,
+): Promise<void> {
   const canceled = t('프로젝트 열기를 취소했습니다.');
   try {
     const media = await gatherMedia(mediaRequests(spec), files);
@@ -38,7 +43,7 @@ async function openAgentProject(spec: object, { files, fallbackName }: OpenOptio
     await runWork(t('{0} 여는 중…', name), async (onProgress) => {
       const document = await expand(spec as AgentProject, media, onProgress);
       await onProgress();
-      await openInstead(document);
+      await openInstead(document, null, 0, isWanted);
     });
     nameProject(name);
     // It lives in the browser's backup only, until it is saved. A template is nobody's work before it is edited.
@@ -46,6 +51,7 @@ async function openAgentProject(spec: object, { files, fallbackName }: OpenOptio
     else markSaved(null);
     status(t('"{0}" 프로젝트를 열었습니다. ⌘/Ctrl+S로 .vbrv 파일에 저장하세요.', session.projectName));
   } catch (error) {
+    if (!isWanted()) return;
     // The person is asked once more when they went on editing meanwhile.
     const { name, message } = error as Error;
     status(

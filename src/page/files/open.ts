@@ -55,6 +55,9 @@ export async function openProjectDialog(): Promise<void> {
   }
 }
 
+/** The file that the person has chosen last. A long one that they chose before must not come over it later. */
+let lastChosen: File | null = null;
+
 /**
  * Tells what becomes of it in the status line; never rejects. `handle` lets later saves write the file again, and `files`
  * are others that came with it.
@@ -67,18 +70,21 @@ export async function openProjectFile(
   await ready();
   closeOpenPrompt();
   if (!(await mayReplaceProject())) return;
+  lastChosen = chosen;
+  const isWanted = () => lastChosen === chosen;
   status(t('{0} 여는 중…', chosen.name));
   try {
     const { file, content: kind } = await readSettled(chosen, { handle }, projectFileKind);
     if (kind === 'document' && /\.vimbrel$/i.test(file.name)) {
       showFolderGuide(file, handle);
     } else if (isVimbrelFile(file)) {
-      await holdingMedia(() => openPackage(file, handle));
+      await holdingMedia(() => openPackage(file, handle, isWanted));
       takeIncoming(files.filter((other) => !isVimbrelFile(other)));
     } else {
-      await holdingMedia(() => openDocument(file, handle, files));
+      await holdingMedia(() => openDocument(file, { handle, files, isWanted }));
     }
   } catch (error) {
+    if (!isWanted()) return;
     const isUnknown = (error as Error).message === 'INVALID_PROJECT_FILE';
     if ((error as Error).name === 'AbortError') status(t('프로젝트 열기를 취소했습니다.'));
     else if (isUnknown && !chosen.size) {
@@ -103,7 +109,11 @@ function showFolderGuide(file: File, handle: FileSystemFileHandle | null): void 
   });
 }
 
-async function openPackage(chosen: File, handle: FileSystemFileHandle | null): Promise<void> {
+async function openPackage(
+  chosen: File,
+  handle: FileSystemFileHandle | null,
+  isWanted: () => boolean,
+): Promise<void> {
   const damaged = new Set<string>();
   const { file, project, history } = await runWork(t('{0} 여는 중…', chosen.name), async (onProgress) => {
     const read = await readSettled(chosen, { handle, onProgress }, (present) => {
@@ -122,7 +132,7 @@ async function openPackage(chosen: File, handle: FileSystemFileHandle | null): P
   });
   const document = await currentForm(project, file.name);
   await coverGoneFiles([document, ...(history?.entries ?? [])] as Partial<Project>[]);
-  await openInstead(document, history && uncheckedHistory(history, completeSavedProject));
+  await openInstead(document, history && uncheckedHistory(history, completeSavedProject), 0, isWanted);
   for (const name of lostFiles()) damaged.add(name);
   const isCurrent = /\.vbrv$/i.test(file.name);
   if (handle) await rememberFile(handle, file);
@@ -135,18 +145,20 @@ async function openPackage(chosen: File, handle: FileSystemFileHandle | null): P
   status(damaged.size ? damagedNote(damaged) : opened);
 }
 
-async function openDocument(
-  chosen: File,
-  handle: FileSystemFileHandle | null,
-  files: readonly File[],
-): Promise<void> {
+interface DocumentOptions {
+  handle: FileSystemFileHandle | null;
+  files: readonly File[];
+  isWanted: () => boolean;
+}
+
+async function openDocument(chosen: File, { handle, files, isWanted }: DocumentOptions): Promise<void> {
   const { file, content: document } = await readSettled(chosen, { handle }, readDocument);
   if (isShortForm(document) && panels.agentProjects) {
     const fallbackName = file.name.replace(/\.json$/i, '');
-    await panels.agentProjects.open(document, { files, fallbackName });
+    await panels.agentProjects.open(document, { files, fallbackName, isWanted });
     return;
   }
-  await openInstead(await currentForm(document, file.name));
+  await openInstead(await currentForm(document, file.name), null, 0, isWanted);
   nameAfter(file);
   // It lives in the browser's backup only, until it is saved.
   markSaved(null);

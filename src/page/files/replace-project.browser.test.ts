@@ -15,6 +15,7 @@ import { select } from '../session/selection.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, openProject } from '../session/testing.ts';
 import { backupRecord, fromBackup } from './backup-record.ts';
+import { openProjectFile } from './open.ts';
 import { writeVbrv } from './pack-project.ts';
 import { readVimbrelFile } from './read-package.ts';
 import { mayReplaceProject, openInstead, uncheckedHistory } from './replace-project.ts';
@@ -154,4 +155,24 @@ test('of closed projects nothing stays but what was copied from them', async () 
   // Its copy of the package is gone from the disk too.
   await expect.poll(() => three.file.arrayBuffer().catch(() => 'gone')).toBe('gone');
   await Promise.all([one, fifth].map(({ file }) => file.arrayBuffer()));
+});
+
+test('a project that takes long to open does not come over one that was chosen after it', async () => {
+  markSaved();
+  const [long, short] = ['Long', 'Short'].map(
+    (name) => new File([JSON.stringify(testProject([]))], `${name}.json`),
+  ) as [File, File];
+  let release = () => {};
+  const held = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  const read = long.arrayBuffer.bind(long);
+  long.arrayBuffer = () => held.then(read);
+  const opening = openProjectFile(long);
+  await openProjectFile(short);
+  expect(session.projectName).toBe('Short');
+  markSaved();
+  release();
+  await opening;
+  expect(session.projectName).toBe('Short');
 });

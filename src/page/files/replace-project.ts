@@ -70,17 +70,20 @@ async function mayLoseWork(page: Document = document): Promise<boolean> {
 
 /**
  * Opens a document over the live one, once it is checked and no save runs. Until then nothing of the live project is touched.
- * Something else shows in the places of damaged files. The playhead goes to `frame`.
+ * Something else shows in the places of damaged files. The playhead goes to `frame`. `isWanted` tells whether the person
+ * has not chosen another one meanwhile.
  */
 export async function openInstead(
   document: UncheckedDocument,
   history: OpenedHistory | null = null,
   frame = 0,
+  isWanted = () => true,
 ): Promise<void> {
   const project = liveForm(document);
   await replaceDamagedFiles(project);
   await checkMedia(project);
   const steps = history && (await withCurrentStep(history));
+  if (!isWanted()) throw new DOMException('Another project was chosen', 'AbortError');
   // A large project takes a while, in which the person may have gone on editing.
   if (!(await mayLoseWork())) throw new Error(t('프로젝트 열기를 취소했습니다.'));
   await saveFinished();

@@ -387,8 +387,14 @@ export interface AgentCommandsHandle {
 
 /** agent/: projects that an AI has written in its short form, and the files that they still need. */
 export interface AgentProjectsHandle {
-  /** Opens one; the person has agreed to leave the live project. `files` may hold its media. */
-  open(project: object, options: { files: readonly File[]; fallbackName: string }): Promise<void>;
+  /**
+   * Opens one; the person has agreed to leave the live project. `files` may hold its media, and `isWanted` tells whether they have not
+   * chosen another one meanwhile.
+   */
+  open(
+    project: object,
+    options: { files: readonly File[]; fallbackName: string; isWanted?: () => boolean },
+  ): Promise<void>;
   /** Takes dropped files while it asks for media. Tells whether it did. */
   takeFiles(files: readonly File[]): boolean;
 }

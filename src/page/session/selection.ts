@@ -73,13 +73,14 @@ export function selectAlone(clip: Layer): void {
 
 /**
  * Nobody deletes, or pastes onto, what they don't see. In the place of what lies in a closed group the group is selected, and
- * nothing in that of what isn't in the scene that the timeline shows alone. Tells whether that changed anything.
+ * nothing in that of what isn't in the scene that the timeline shows alone. Only the clip that was selected before stays: it was
+ * picked on the stage, which shows all scenes. Tells whether that changed anything.
  */
-export function keepSelectionInSight(): boolean {
+export function keepSelectionInSight(before = session.selectedId): boolean {
   const group = closedAncestor(active() ?? { trackId: session.selectedTrackId ?? '' });
   if (group) selectAlone(group);
   const clip = active();
-  const isHidden = clip !== undefined && !clipsInSight().includes(clip);
+  const isHidden = clip !== undefined && clip.id !== before && !clipsInSight().includes(clip);
   if (isHidden) selectNothing();
   return isHidden || group !== null;
 }

@@ -209,6 +209,15 @@ test('while the timeline shows one scene, neither Delete nor undo selects a clip
   stepHistory(-1);
   await expect.poll(steps).toBe(1);
   expect(session.selectedId).toBeNull();
+  // On the stage it can be picked all the same, and undo leaves it selected.
+  select('out');
+  for (const x of [10, 11]) {
+    layer('out').placement.x = x;
+    finishEdit();
+  }
+  stepHistory(-1);
+  await expect.poll(() => layer('out').placement.x).toBe(10);
+  expect(session.selectedId).toBe('out');
   // Nor do a track and its lanes take along what isn't seen.
   const effects = [{ ...range('of-out', 3, 4), clipId: 'out' }, range('of-a', 0, 1)];
   const lane = { id: 'lane', name: 'lane', effects };

@@ -53,11 +53,12 @@ export function prepareGraphics(state: Project): void {
 
 /** Selects what was selected in a step, or the last clip. */
 export function selectFrom(project: Snapshot): void {
+  const { selectedId: before } = session;
   const last = project.layers.at(-1);
   session.selectedId = project.selectedLayerId ?? (project.selectedTrackId ? null : (last?.id ?? null));
   session.selectedTrackId = project.selectedTrackId ?? null;
   showTall(session.selectedTrackId, session.selectedId);
   session.selectedEffectTrackId = project.selectedEffectTrackId ?? null;
   session.selectedEffectId = project.selectedEffectId ?? null;
-  keepSelectionInSight();
+  keepSelectionInSight(before);
 }

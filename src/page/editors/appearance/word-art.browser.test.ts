@@ -30,9 +30,7 @@ test('looks and saved styles change how a text looks, not its words and box', as
   expect(text).toMatchObject({ warp: 'wave', color: '#ff595e', runs: [] });
   expect(text.warpBend).toBeLessThan(25);
 
-  // While somebody types, the size of all letters is that of each.
-  const runs = [{ start: 0, end: 2, fontSize: 90 }];
-  const typed = { lineHeight: 2, box, runs, fontFamily: 'userfont-elsewhere', paragraphAligns: ['left'] };
+  const typed = { lineHeight: 2, box, fontFamily: 'userfont-elsewhere', paragraphAligns: ['left'] };
   text = normalizeText({ ...text, ...typed });
   document.querySelector<HTMLInputElement>('#wordArtStyleName')!.value = 'Mine';
   press('#wordArtSave');
@@ -46,7 +44,6 @@ test('looks and saved styles change how a text looks, not its words and box', as
   // The font belongs to another project.
   expect(text).toMatchObject({
     ...{ content: 'other 5', warp: 'wave', lineHeight: 2, box: null, fontFamily: 'jua', align: 'left' },
-    fontSize: 90,
   });
   expect([text.label, text.count, refuse.mock.calls]).toEqual([undefined, undefined, []]);
 });

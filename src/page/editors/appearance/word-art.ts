@@ -1,7 +1,7 @@
 /** Whole looks for texts: the ready-made word art, and the person's own styles. */
 import { clone, definedOnly } from '#core/base/clone.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
-import { foldTextRuns, type StylePatch } from '#core/graphics/text/text-edit.ts';
+import type { StylePatch } from '#core/graphics/text/text-edit.ts';
 import { USER_FONT } from '#core/graphics/text/text-fonts.ts';
 import { COUNT_NUMBER } from '#core/graphics/text/text-reveal.ts';
 import { STYLE_GROUPS, WORDART_PRESETS } from '#core/graphics/text/text-style.ts';
@@ -62,11 +62,6 @@ function withUsableFont({ fontFamily, ...style }: Partial<TextRecord>): Partial<
 export function bindWordArt(texts: StyledTexts): () => void {
   bindSavedStyles({
     ...texts,
-    record() {
-      const text = texts.record();
-      // While somebody types, the style of the whole text is that of each character.
-      return text && foldTextRuns(text);
-    },
     prefix: 'wordArt',
     storageKey: 'vimbrel.wordart-styles',
     styleOf,

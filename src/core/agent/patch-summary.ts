@@ -119,6 +119,7 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
     const clip = clips.get(clipId ?? '');
     return !clip || !soundOnly(clip);
   };
+  const [oldLanes, newLanes] = [lanesByRange(before), lanesByRange(after)];
   const whole = new Map([...old.values(), ...now.values()].map((range) => [range, writtenOut(range, clips)]));
   for (const range of now.values()) {
     const isSame = (other: EffectSegment) =>
@@ -130,7 +131,7 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
       continue;
     }
     const differences = leafDifferences(whole.get(previous)!, whole.get(range)!);
-    const [from, to] = [laneOf(before, previous), laneOf(after, range)];
+    const [from, to] = [oldLanes.get(previous.id), newLanes.get(range.id)];
     // The track tells of a lane that is shown or hidden with all that lies on it.
     if (from?.id !== to?.id && isHidden(from) !== isHidden(to)) {
       differences.push({ path: 'lane', old: from?.id, now: to?.id });
@@ -147,10 +148,10 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
   }
 }
 
-const laneOf = ({ tracks = [] }: StoredProject, { id }: EffectSegment) =>
-  tracks
-    .flatMap((track) => track.effectTracks ?? [])
-    .find((lane) => lane.effects?.some((one) => one.id === id));
+function lanesByRange({ tracks = [] }: StoredProject): Map<string, EffectTrack> {
+  const lanes = tracks.flatMap((track) => track.effectTracks ?? []);
+  return new Map(lanes.flatMap((lane) => (lane.effects ?? []).map(({ id }) => [id, lane] as const)));
+}
 
 const isHidden = (lane?: EffectTrack) => lane?.visible === false;
 

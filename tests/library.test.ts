@@ -118,6 +118,21 @@ test('who types a value while a film comes in goes on with the clip that it is f
   await expect.poll(() => labels(page)).toEqual(['film.mp4 0초 – 1초', 'photo.png 1.5초 – 4.5초']);
 });
 
+test('a film gets a track of its own when the one that it was dropped on is undone while it comes in', async () => {
+  const page = await editor.open({ address: '?new' });
+  await dropOn(page, '#stage', [files.path('photo.png')]);
+  await says(page, 'photo.png 에셋을 타임라인에 추가했습니다.');
+  const download = new Promise<Route>((resolve) => page.route('**/ffmpeg-core.wasm', resolve));
+  const { x, y, width, height } = (await bars(page).boundingBox())!;
+  await dropFiles(page, { x: x + width + 60, y: y + height / 2 }, [files.path('film.mp4')]);
+  const held = await download;
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => bars(page).count()).toBe(0);
+  await held.continue();
+  await says(page, '영상과 음성을 그룹 클립으로 배치했습니다.');
+  expect(await labels(page)).toEqual([expect.stringContaining('film.mp4')]);
+});
+
 test('a photo that is dropped while one types is selected, and the typed value stays behind', async () => {
   const page = await editor.open({ address: '?new' });
   await dropOn(page, '#stage', [files.path('photo.png')]);

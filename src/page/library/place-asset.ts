@@ -59,7 +59,10 @@ export function placeInTurn(assets: readonly Asset[], placement: TimelinePlace):
         at = session.state.scenes.at(-1)?.end ?? at;
         continue;
       }
-      const trackId = placement.trackId ?? trackWithRoom(session.state, asset, at, tracks) ?? undefined;
+      const { state } = session;
+      // The person may have taken it back while the files came in.
+      const chosen = state.tracks?.find(({ id }) => id === placement.trackId)?.id;
+      const trackId = chosen ?? trackWithRoom(state, asset, at, tracks) ?? undefined;
       const clips = addMedia(asset, { ...placement, at, trackId });
       const track = clipTrackId(clips.at(-1)!);
       tracks = [track, ...tracks.filter((id) => id !== track)];

@@ -88,6 +88,22 @@ test('after undo and redo one types on where the edit was', () => {
   expect(text.words.content).toBe('onex! two');
 });
 
+test('after undo one types on in the style that was chosen there', () => {
+  const text = textOf('one');
+  text.selection = caret(3);
+  for (const letter of 'ab') {
+    text.toggleBold();
+    text.insert(letter);
+  }
+  for (let count = 0; count < 2; count++) text.undo();
+  text.insert('c');
+  expect(text.words.runs).toEqual([{ start: 3, end: 4, bold: true }]);
+  text.undo();
+  text.redo();
+  text.insert('d');
+  expect(text.words.runs).toEqual([{ start: 3, end: 5, bold: true }]);
+});
+
 test('undo goes back a hundred states at most, and never before the first', () => {
   const text = textOf('');
   for (let count = 0; count < 100; count++) text.insert('x');

@@ -61,6 +61,8 @@ interface Step {
   /** Where the caret was before the edit, and where it left it. */
   readonly from: Selection;
   readonly to: Selection;
+  /** What had been chosen for the next letters. */
+  readonly pending: Partial<RunStyle>;
 }
 
 export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>): RichText {
@@ -71,7 +73,7 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
   /** What the last letters were styled with, once there are none. */
   let emptied: Partial<RunStyle> = {};
   let composition: { words: Words; selection: Selection } | null = null;
-  let steps: Step[] = [{ words: clone(words), from: selection, to: selection }];
+  let steps: Step[] = [{ words: clone(words), from: selection, to: selection, pending }];
   let step = 0;
 
   /** A copy in which each line is a paragraph, and as much a blank as the canvas draws one. */
@@ -112,7 +114,8 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
 
   function record(from: Selection): void {
     if (JSON.stringify(words) === JSON.stringify(steps[step]!.words)) return;
-    steps = [...steps.slice(0, step + 1), { words: clone(words), from, to: selection }].slice(-MOST_STEPS);
+    const made = { words: clone(words), from, to: selection, pending: { ...pending } };
+    steps = [...steps.slice(0, step + 1), made].slice(-MOST_STEPS);
     step = steps.length - 1;
   }
 
@@ -207,15 +210,17 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
     },
     undo() {
       if (!step) return;
-      const { from } = steps[step]!;
+      const undone = steps[step]!;
       step -= 1;
-      setWords(steps[step]!.words, from);
+      setWords(steps[step]!.words, undone.from);
+      pending = { ...undone.pending };
     },
     redo() {
       const next = steps[step + 1];
       if (!next) return;
       step += 1;
       setWords(next.words, next.to);
+      pending = { ...next.pending };
     },
   };
 }

@@ -32,7 +32,10 @@ export interface Replayed {
 /** How many new clips may lie for another reason. Where others have moved besides, a film may have been put before another one's sound. */
 const unsureOf = ({ plain, sounds, moved }: Plan) => plain.length + (moved.size ? sounds : 0);
 
-/** A few edits tell what has happened. Where it takes many more, each clip may only have been moved to where it is by then. */
+/**
+ * A few edits tell what has happened. Where it takes many more, each clip may only have been moved to where it is by then. Of all limits, four and five
+ * get most merges right.
+ */
 const bySureness = (a: Plan, b: Plan) => (Math.abs(a.cost - b.cost) < 5 ? 0 : a.cost - b.cost);
 
 /** Tells which side's places all copies have then, but for what the other side has done. */

@@ -1,5 +1,6 @@
 /** Where the person allows or denies what agents ask to delete. Nothing else in the application can allow it. */
 import type { DeletionOutcome, DeletionRequest } from '#core/desktop/project-service.ts';
+import { projectEqual } from '#core/document/project-merge.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { messageForPeople } from '../session/refusals.ts';
@@ -20,14 +21,13 @@ export interface DeletionPanel {
 
 export function createAssetDeletionPanel(options: DeletionPanelOptions): DeletionPanel {
   const { parent, before = null, resolve, preview = () => null } = options;
-  let requests: readonly DeletionRequest[] = [];
+  let pending: readonly DeletionRequest[] = [];
   let message = '';
   const panel = document.createElement('section');
   panel.className = 'deletion-panel';
   parent.insertBefore(panel, before);
 
   function render(): void {
-    const pending = requests.filter(({ status }) => status === 'pending');
     panel.hidden = !pending.length && !message;
     panel.ariaLabel = t('에이전트 삭제 요청');
     const heading = text(
@@ -46,6 +46,7 @@ export function createAssetDeletionPanel(options: DeletionPanelOptions): Deletio
     const line = document.createElement('div');
     line.className = 'deletion-request';
     line.dataset.request = id;
+    line.dataset.once = '';
     const words = document.createElement('div');
     words.append(text('strong', name), text('small', t('보관함에서 제거할 미사용 에셋')));
     const address = preview(request);
@@ -82,7 +83,7 @@ export function createAssetDeletionPanel(options: DeletionPanelOptions): Deletio
     try {
       const { request } = await resolve(id, choice);
       message = outcomeText(request);
-      requests = requests.filter((other) => other.id !== id);
+      pending = pending.filter((other) => other.id !== id);
       render();
     } catch (error) {
       message = messageForPeople(error);
@@ -95,11 +96,14 @@ export function createAssetDeletionPanel(options: DeletionPanelOptions): Deletio
   return {
     element: panel,
     update(next) {
-      requests = next;
+      const waiting = next.filter(({ status }) => status === 'pending');
+      // Each decision asks again: the button that a person is about to press stays the same one.
+      if (projectEqual(waiting, pending)) return;
+      pending = waiting;
       render();
     },
     clear() {
-      requests = [];
+      pending = [];
       message = '';
       render();
     },

@@ -3,9 +3,13 @@ import { userEvent } from 'vitest/browser';
 import type { StoredConflict } from '#core/desktop/project-service.ts';
 import { t } from '#core/language/i18n.ts';
 import { installKeepFocus } from '../kit/keep-focus.ts';
+import { ignoreSecondClicks } from '../kit/second-click.ts';
 import { createConflictTray } from './conflict-tray.ts';
 
-beforeAll(installKeepFocus);
+beforeAll(() => {
+  ignoreSecondClicks();
+  installKeepFocus();
+});
 
 test.each(['mine', 'theirs'])(
   'who decides by keys has the same choice of the next conflict at hand: %s',
@@ -38,6 +42,26 @@ test.each(['mine', 'theirs'])(
     tray.close();
   },
 );
+
+test('a double click decides on one conflict, not on the next one, which has come under the pointer', async () => {
+  let left = ['red', 'green'].map((key) => ({ key, path: [key], mine: 1, theirs: 2 }) as StoredConflict);
+  const decided: string[] = [];
+  const tray = createConflictTray({
+    label: ({ key }) => key,
+    values: () => ['1', '2'],
+    preview: () => Promise.reject(new Error('No pictures')),
+    async resolve({ key }) {
+      decided.push(key);
+      left = left.filter((conflict) => conflict.key !== key);
+      tray.update(left);
+    },
+  });
+  tray.update(left);
+  document.querySelector<HTMLElement>('.conflict-badge')!.click();
+  await userEvent.dblClick(document.querySelector('.conflict-card button')!);
+  expect(decided).toEqual(['red']);
+  tray.close();
+});
 
 test('only an item is deleted: a clip that the other side has taken out of its group stays', () => {
   const tray = createConflictTray({

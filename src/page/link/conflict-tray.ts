@@ -89,6 +89,7 @@ export function createConflictTray({ label, values, preview, resolve }: Conflict
     // Without a value of its own a field is only as usual.
     const isDeletion = chosenValue(path, theirs) === undefined && isRecord(mine) && mine.id !== undefined;
     const actions = element('div', 'row');
+    actions.dataset.once = '';
     const choices: [ConflictChoice, string, string][] = [
       [
         'mine',

@@ -15,6 +15,19 @@ test.each<[object[], number[][]]>([
   [[{ op: 'set', effect: 'fx', value: { effect: { blurTo: 20 } } }], [[42, 43]]],
   [
     [
+      { op: 'set', clip: 'a', value: { placement: { x: 5 } } },
+      { op: 'set', track: 'b', value: { visible: false } },
+    ],
+    [],
+  ],
+  // An exit ends with its clip, and what was zoomed stays so.
+  [[{ op: 'add', to: 'b', effect: { at: 0, duration: 1, effect: { preset: 'exit' } } }], [[49, 50]]],
+  [
+    [{ op: 'add', to: 'b', effect: { at: 1, duration: 1, effect: { preset: 'zoom', zoomTo: 2 } } }],
+    [[41, 50]],
+  ],
+  [
+    [
       { op: 'remove', clip: 'a' },
       { op: 'add', clip: clip('c', 20, 21) },
     ],

@@ -3,14 +3,17 @@ import { isFiniteNumber, roundTo } from '../base/checks.ts';
 import type { Span } from '../clips/time-span.ts';
 import { sameJson } from '../document/edit-history.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
+import { holds } from '../effects/motion/hold.ts';
 import type { StoredProject } from '../files/package.ts';
-import type { TimeRange } from '../records/effects.ts';
+import type { Effect, EffectSegment } from '../records/effects.ts';
 import type { Layer } from '../records/project.ts';
-import { byId, effectRanges, seenDifferences, writtenOut } from './patch-summary.ts';
+import { laidOverPreset } from './agent-effects.ts';
+import { actingTimes, byId, effectRanges, seenDifferences, writtenOut } from './patch-summary.ts';
 import { soundOnly } from './stored-documents.ts';
 
-/** The times of the clips and effects that change, in order. Changes of whole tracks and of the canvas are seen everywhere. */
+/** The times of the clips and effects that change, in order. None where the canvas or a whole track changes: that is seen everywhere. */
 export function changedTimes(before: StoredProject, after: StoredProject): Span[] {
+  if (!sameJson(seenEverywhere(before), seenEverywhere(after))) return [];
   const spans = [...clipTimes(before, after), ...effectTimes(before, after)]
     .filter(({ start, end }) => isFiniteNumber(start) && isFiniteNumber(end) && end > start)
     .sort((a, b) => a.start - b.start);
@@ -22,6 +25,11 @@ export function changedTimes(before: StoredProject, after: StoredProject): Span[
   }
   return joined;
 }
+
+const seenEverywhere = ({ width, height, tracks = [] }: StoredProject) => [
+  ...[width, height],
+  ...tracks.filter(({ visible }) => visible === false).map(({ id }) => id),
+];
 
 const spanOf = ({ timing }: Layer): Span => ({ start: timing?.start ?? 0, end: timing?.end ?? Number.NaN });
 
@@ -53,10 +61,19 @@ function effectTimes(before: StoredProject, after: StoredProject): Span[] {
     return sides.flatMap((range) => {
       const clip = range && clips.get(range.clipId ?? '');
       if (!clip || soundOnly(clip)) return [];
-      const { start, end } = range as Partial<TimeRange>;
-      return [{ start: start ?? spanOf(clip).start, end: end ?? spanOf(clip).end }];
+      const { start, end } = actingTimes(range, clip);
+      return [{ start, end: staysSeen(range) ? spanOf(clip).end : (end ?? spanOf(clip).end) }];
     });
   });
+}
+
+/** Whether the clip goes on looking as the effect has left it. */
+function staysSeen({ effect }: EffectSegment): boolean {
+  try {
+    return holds(laidOverPreset(effect) as Effect);
+  } catch {
+    return false;
+  }
 }
 
 /** What to ask for where none of a comparison's frames lies at such a time. */

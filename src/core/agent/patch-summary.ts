@@ -7,7 +7,7 @@ import { absoluteEffectRanges } from '../document/project-validation.ts';
 import { effectsForLayer } from '../effects/time-range.ts';
 import type { StoredProject } from '../files/package.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
-import type { Effect, EffectSegment, EffectTrack } from '../records/effects.ts';
+import type { Effect, EffectSegment, EffectTrack, TimeRange } from '../records/effects.ts';
 import type { Layer, Track } from '../records/project.ts';
 import { canonical, laidOverPreset } from './agent-effects.ts';
 import { soundOnly, storedKind } from './stored-documents.ts';
@@ -158,20 +158,24 @@ const isHidden = (lane?: EffectTrack) => lane?.visible === false;
 /** The clip's effects, in the order in which they change its picture. */
 const actingOn = (clip: Layer, { tracks }: StoredProject) => byId(effectsForLayer(clip, tracks) ?? []);
 
-/**
- * An entry begins with its clip and an exit ends with it, whatever their own times are. Those on lanes are told with the times that
- * stand there.
- */
-function actingSpan(range: EffectSegment, clip?: Layer): string {
+/** An entry begins with its clip and an exit ends with it, whatever their own times are. */
+export function actingTimes(range: EffectSegment, clip?: Layer): TimeRange {
   const { start: clipStart = 0, end: clipEnd } = clip?.timing ?? {};
-  let { start = clipStart, end } = range;
-  if (!clip?.effects?.some(({ id }) => id === range.id)) return `${start}–${end ?? 'end'}s`;
+  const { start = clipStart, end } = range;
   if (isFiniteNumber(end)) {
     const length = end - start;
     const preset = presetOf(range);
-    if (preset === 'enter') [start, end] = [clipStart, clipStart + length];
-    if (preset === 'exit' && isFiniteNumber(clipEnd)) [start, end] = [clipEnd - length, clipEnd];
+    if (preset === 'enter') return { start: clipStart, end: clipStart + length };
+    if (preset === 'exit' && isFiniteNumber(clipEnd)) return { start: clipEnd - length, end: clipEnd };
   }
+  return { start, end };
+}
+
+/** Effects on lanes are told with the times that stand there. */
+function actingSpan(range: EffectSegment, clip?: Layer): string {
+  const isOwn = clip?.effects?.some(({ id }) => id === range.id);
+  if (!isOwn) return `${range.start ?? clip?.timing?.start ?? 0}–${range.end ?? 'end'}s`;
+  const { start, end } = actingTimes(range, clip);
   return `${roundTo(start, 1000)}–${isFiniteNumber(end) ? roundTo(end, 1000) : 'end'}s`;
 }
 

@@ -1,7 +1,9 @@
 /** Makes subtitles of what is said in a clip. They come onto the timeline once the person has looked through them. */
 
+import { clone } from '#core/base/clone.ts';
 import { normalizeVideo } from '#core/clips/playback.ts';
 import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
+import { projectEqual } from '#core/document/project-merge.ts';
 import type { Cue } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -21,7 +23,7 @@ import type { Transcript } from './transcription.ts';
 interface Review {
   clipId: string;
   /** The clip's times when they were made: they fit no others. */
-  signature: string;
+  times: ClipTimes;
   cues: ReviewedCue[];
 }
 
@@ -34,7 +36,9 @@ interface ReviewedCue extends Cue {
 const MIN_CHARS = 8;
 const MAX_CHARS = 120;
 
-const signatureOf = ({ timing, video }: Layer) => JSON.stringify([timing, video]);
+type ClipTimes = Pick<Layer, 'timing' | 'video'>;
+
+const timesOf = ({ timing, video }: Layer): ClipTimes => clone({ timing, video }) as ClipTimes;
 
 export function installAutoSubtitles(): ClipDialog {
   const start = control<HTMLButtonElement>('autoSubtitleStart');
@@ -107,7 +111,7 @@ export function installAutoSubtitles(): ClipDialog {
     const heardAt = (time: number) => offset + (time - start) * speed;
     return {
       clipId: clip.id,
-      signature: signatureOf(clip),
+      times: timesOf(clip),
       cues: cues.map((cue) => ({ ...cue, from: heardAt(cue.start), to: heardAt(cue.end) })),
     };
   }
@@ -133,8 +137,8 @@ export function installAutoSubtitles(): ClipDialog {
     });
   };
 
-  async function place({ signature, cues }: Review): Promise<void> {
-    if (!listening.clip || signatureOf(listening.clip) !== signature) {
+  async function place({ times, cues }: Review): Promise<void> {
+    if (!listening.clip || !projectEqual(timesOf(listening.clip), times)) {
       throw new Error(t('클립이 바뀌어 자막 시간이 맞지 않습니다. 다시 만드세요.'));
     }
     const placed = cues
@@ -164,7 +168,7 @@ export function installAutoSubtitles(): ClipDialog {
     open(clip) {
       if (!listening.begins(clip) || !listening.clip) return;
       const { clip: heard } = listening;
-      if (review?.clipId !== heard.id || review.signature !== signatureOf(heard)) {
+      if (review?.clipId !== heard.id || !projectEqual(review.times, timesOf(heard))) {
         review = null;
         listening.showStatus('');
       }

@@ -147,14 +147,18 @@ test('a photo that is dropped while one types is selected, and the typed value s
   expect(await selected.getAttribute('aria-label')).toBe('photo.png 0초 – 3초');
 });
 
-test('who searches while a file comes in goes on searching', async () => {
-  files.ffmpeg('-i', 'photo.png', 'scan.tiff');
+test.each<[string, (page: Page) => Promise<void>]>([
+  ['file', (page) => dropOn(page, '#assetLibrary', [files.path('Scans/scan.tiff')])],
+  ['folder', (page) => page.setInputFiles('#uploadAssetFolder', files.path('Scans'))],
+])('who searches while a %s comes in goes on searching', async (_, begin) => {
+  mkdirSync(files.path('Scans'), { recursive: true });
+  files.ffmpeg('-i', 'photo.png', 'Scans/scan.tiff');
   const page = await editor.open({ address: '?new' });
   await dropOn(page, '#assetEmpty', [files.path('photo.png')]);
   await entry(page, 'photo.png').waitFor();
   // The page asks there who could convert it.
   const question = new Promise<Route>((resolve) => page.route('**/api/image-jobs/ping', resolve));
-  await dropOn(page, '#assetLibrary', [files.path('scan.tiff')]);
+  await begin(page);
   const asked = await question;
   await page.click('#assetSearch');
   await page.keyboard.type('pho');

@@ -188,11 +188,12 @@ async function importInto(
   const taken = addToLibrary(found);
   if (!taken) return;
   const { primary, media, known } = taken;
-  if (target.enterFolder !== undefined) enterFolder(follow(target.enterFolder));
-  else renderLibrary();
   const { placement } = target;
   // Who searches for something else by now goes on with that.
-  if (!placement && library.query === query) uncover(primary, follow(folder));
+  const isSearching = library.query !== query;
+  if (target.enterFolder !== undefined && !isSearching) enterFolder(follow(target.enterFolder));
+  else renderLibrary();
+  if (!placement && !isSearching) uncover(primary, follow(folder));
   turnTo(primary[0]!);
 
   const rest = skipped.length && `${t('{0}개는 건너뛰었습니다.', skipped.length)} ${skippedNote(skipped)}`;

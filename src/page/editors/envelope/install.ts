@@ -77,7 +77,6 @@ function placeOf({ clientX, clientY }: MouseEvent, { layer, clip }: Held): { tim
 
 function press(event: PointerEvent): void {
   if (event.button !== 0 || !heldBy(event.target)) return;
-  // It may be about the clip that is selected until now.
   finishTyping(event.target);
   const held = heldBy(event.target);
   if (!held) return;

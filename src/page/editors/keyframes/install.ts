@@ -98,7 +98,7 @@ function dragKey(press: PointerEvent, marker: HTMLElement, rangeId: string, from
     placeMarker(marker, moments, now);
   };
   session.keyframeDrag = true;
-  // It belongs to the moment at which it is typed. The marker stays, since something is dragged by now.
+  // The edit leaves the marker in place, since a key is being dragged by now.
   finishTyping(marker);
   startDrag(press, {
     holder: marker,

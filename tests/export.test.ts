@@ -176,6 +176,13 @@ test('at the end of the output range the dialog says when clips go on, and expor
   await page.click('#outputMenu');
   await page.getByRole('menuitem', { name: '재생 위치를 끝으로' }).click();
   expect(await rest()).toContain('이 구간 뒤에도 클립이 있습니다.');
+  // What is changed from outside while the dialog is open counts for the film, too.
+  await page.click('#render');
+  for (const [step, frames] of Object.entries({ undo: 120, redo: 60 })) {
+    await page.evaluate((id) => document.getElementById(id)!.click(), step);
+    await page.locator('#exportInfo', { hasText: `(${frames}프레임)` }).waitFor();
+  }
+  await page.click('#exportCancelDialog');
   // The playhead stands behind the last frame, which stays on the stage.
   await page.click('#render');
   await page.check('input[value=frame-png]');

@@ -9,6 +9,7 @@ import { showDialog } from '../kit/windows/show-dialog.ts';
 import { isEngineCached } from '../media/engine-files.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { setPlaying, shownFrame } from '../session/clock.ts';
+import { addEditor } from '../session/editors.ts';
 import { outputRange } from '../session/output-range.ts';
 import { project, settledProject } from '../session/ready.ts';
 import { session } from '../session/session.ts';
@@ -52,6 +53,12 @@ export function installExportDialog(): void {
   };
   for (const choice of qsa<HTMLInputElement>('input[name=exportFormat]')) choice.onchange = updateMp4Options;
   control('mp4Quality').onchange = updateMp4Options;
+  addEditor({
+    // An agent may go on editing, or another project open, while the person chooses.
+    refresh() {
+      if (dialog.open) describeExport();
+    },
+  });
 }
 
 function chosenFormat(): FileFormat | 'frame-png' {
@@ -64,6 +71,17 @@ const chosenQuality = () => control<HTMLSelectElement>('mp4Quality').value as Mp
 const secondsText = (seconds: number) => t('{0}초', Number(seconds.toFixed(2)));
 
 function openDialog(): void {
+  describeExport();
+  showDialog(control<HTMLDialogElement>('exportDialog'));
+  void isEngineCached().then((isReady) => {
+    control('proresEngineNote').textContent = isReady
+      ? t('엔진 준비됨 · 바로 만듭니다')
+      : t('처음 한 번 인코딩 엔진(약 30MB)을 내려받아 브라우저에 저장합니다');
+  });
+}
+
+/** Says what would be exported now. */
+function describeExport(): void {
   const { width, height, fps } = session.state;
   const { start, end } = outputRange();
   const frames = Math.round((end - start) * fps);
@@ -78,12 +96,6 @@ function openDialog(): void {
   control('framePngInfo').textContent =
     t`지금 보고 있는 ${shownFrame()}번 프레임 · ${width}×${height} · 투명 배경`;
   updateMp4Options();
-  showDialog(control<HTMLDialogElement>('exportDialog'));
-  void isEngineCached().then((isReady) => {
-    control('proresEngineNote').textContent = isReady
-      ? t('엔진 준비됨 · 바로 만듭니다')
-      : t('처음 한 번 인코딩 엔진(약 30MB)을 내려받아 브라우저에 저장합니다');
-  });
 }
 
 function updateMp4Options(): void {

@@ -64,12 +64,13 @@ export function clipsOutsideScene(): ReadonlySet<string> {
 
 /**
  * The ids of those that come after all that the timeline shows on their track. They stay where they are when that gets shorter or
- * longer: nobody would see them fall out of step with their own scenes.
+ * longer: nobody would see them fall out of step with their own scenes. There are none while a clip of another scene, which can be
+ * picked on the stage, is among those `edited`.
  */
-export function clipsBehindScene(): ReadonlySet<string> {
+export function clipsBehindScene(edited: readonly string[]): ReadonlySet<string> {
   const hidden = clipsOutsideScene();
+  if (!hidden.size || edited.some((id) => hidden.has(id))) return new Set();
   const reached = new Map<string, number>();
-  if (!hidden.size) return hidden;
   const { layers } = session.state;
   for (const clip of layers) {
     const track = clipTrackId(clip);

@@ -61,7 +61,7 @@ export function reconcileEffects(): void {
 /** Lets a live film or sound play otherwise. Its effects follow that, and no trim. */
 export function changeLiveVideo(id: string, patch: VideoPatch): void {
   const { state } = session;
-  const behind = clipsBehindScene();
+  const behind = clipsBehindScene([id]);
   const staying = state.layers.filter((clip) => behind.has(clip.id));
   changeVideo(state, id, patch);
   session.effectClipTimes.delete(id);

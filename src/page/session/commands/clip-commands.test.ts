@@ -245,9 +245,12 @@ test('while the timeline shows one scene, what comes after that stays where gaps
   rippleDelete(['a']);
   const starts = () => session.state.layers.map(({ timing }) => timing!.start);
   expect(starts()).toEqual([0, 1, 6]);
-  Object.assign(layer('b'), film);
+  for (const id of ['b', 'later']) Object.assign(layer(id), film);
   changeLiveVideo('b', { end: 1, speed: 2 });
   expect(starts()).toEqual([0, 0.5, 6]);
+  // It can be picked on the stage, which shows all scenes.
+  changeLiveVideo('later', { end: 1, speed: 2 });
+  expect(layer('later').timing).toEqual({ start: 6, end: 6.5 });
 });
 
 test('gaps close behind removed clips and before a clip; a refusal removes nothing', () => {

@@ -175,10 +175,14 @@ function splitGroupAtPlayhead(group: Layer): void {
   finishEdit(t('재생 위치에서 클립을 나눴습니다. 각 클립의 배속·효과를 따로 편집하세요.'), { tab: 'timing' });
 }
 
-/** Moves later clips as planned. Tells whether the document allowed it. */
-function shift(plan: () => readonly Shift[], leaving: readonly string[] = []): boolean {
+/** Moves later clips as planned when some are `edited`. Tells whether the document allowed it. */
+function shift(
+  plan: () => readonly Shift[],
+  edited: readonly string[],
+  leaving: readonly string[] = [],
+): boolean {
   try {
-    const staying = clipsBehindScene();
+    const staying = clipsBehindScene(edited);
     const shifts = plan().filter(({ clip }) => !staying.has(clip.id));
     slideClips(shifts, leaving);
     return true;
@@ -190,7 +194,7 @@ function shift(plan: () => readonly Shift[], leaving: readonly string[] = []): b
 
 /** Removes clips and lets what comes after them on their tracks, or on all, close the gaps. */
 export function rippleDelete(ids: readonly string[], all = false): void {
-  if (!shift(() => rippleShifts(session.state, ids, all ? 'all' : []), ids)) return;
+  if (!shift(() => rippleShifts(session.state, ids, all ? 'all' : []), ids, ids)) return;
   removeClips(ids);
   finishEdit(t('삭제하고 뒤 클립을 당겼습니다.'));
 }
@@ -209,7 +213,7 @@ export function hasGapBefore(clip: Layer): boolean {
 
 /** Slides the clip, and all after it on its track, to the end of what comes before. */
 export function closeGapBefore(clip: Layer): void {
-  if (!shift(() => gapBefore(clip))) return;
+  if (!shift(() => gapBefore(clip), [clip.id])) return;
   finishEdit(t('빈 구간을 닫았습니다.'));
 }
 

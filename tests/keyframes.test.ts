@@ -44,7 +44,7 @@ test('the keys of a zoom are set in the panel, and moved, deleted and added on i
   await page.fill('#keyValueNumber', '1.5');
   await page.click('[data-marker-id]');
   await seek(page, 75);
-  expect(await value()).toBe('1.5');
+  await expect.poll(value).toBe('1.5');
   await page.fill('#keyValueNumber', '2');
   await page.keyboard.press('Enter');
   await page.fill('#keyValueNumber', '11');

@@ -1,16 +1,16 @@
 /** What needs the whole scene at once: shapes that follow another clip's outline, and lights that follow lamps. */
 
 import { applyMatrix, identity, inverseAffine, type Matrix, multiply } from '../base/matrix.ts';
-import { cachedContour } from '../clips/alpha-geometry.ts';
 import { firstById, indexed } from '../clips/project-index.ts';
 import { nameBefore } from '../edits/part-names.ts';
 import { hexToRgb } from '../effects/looks/color-grade.ts';
 import { lightStyle } from '../effects/looks/light.ts';
 import { shadowStyle } from '../effects/looks/shadow.ts';
+import { followedPaths } from '../graphics/contour-frame.ts';
 import { sheetSize } from '../graphics/sprite.ts';
 import type { LightSample, Point } from '../records/effects.ts';
 import type { Paint, ShapeRecord } from '../records/graphics.ts';
-import type { Layer, Project } from '../records/project.ts';
+import type { FollowContour, Layer, Project } from '../records/project.ts';
 import { type CanvasNode, childSceneMatrix, sceneLayerAt } from './scene-tree.ts';
 import type { ContourOutline, FrameScene, SceneLayer } from './types.ts';
 
@@ -65,9 +65,9 @@ function followPicture(
   node: SceneLayer,
   { content }: CanvasNode,
   followed: Layer,
-  { threshold, tolerance }: NonNullable<Layer['followContour']>,
+  link: FollowContour,
 ): boolean {
-  const { dimensions, placement, src } = followed;
+  const { dimensions, placement } = followed;
   const { scaleX = 1, scaleY = 1 } = placement;
   const { shape } = node;
   // The outline is that of a whole sprite sheet, of which a cell shows.
@@ -76,12 +76,10 @@ function followPicture(
     width: (content.width * Math.abs(scaleX) * sheet.width) / dimensions.width,
     height: (content.height * Math.abs(scaleY) * sheet.height) / dimensions.height,
   };
-  const contour = cachedContour(src, threshold, tolerance);
-  if (!shape || !contour) return true;
-  const x = shape.width / sheet.width;
-  const y = shape.height / sheet.height;
-  node.shape = { ...shape, paths: contour.paths.map((loop) => loop.map(([px, py]) => [px * x, py * y])) };
-  return contour.paths.length > 0;
+  const paths = shape && followedPaths(shape, followed, link);
+  if (!paths) return true;
+  node.shape = { ...shape, paths };
+  return paths.length > 0;
 }
 
 /** Replaces the shape by the colours of the video's silhouette. False when nothing of it would show. */

@@ -1,7 +1,9 @@
-/** The frame of a shape that follows a clip's outline: its size, and a box that stands in for the outline itself. */
+/** A shape that follows a clip's outline: its size, a box that stands in for the outline, and the outline itself. */
 
+import { cachedContour } from '../clips/alpha-geometry.ts';
 import type { ShapeRecord } from '../records/graphics.ts';
-import type { Size } from '../records/project.ts';
+import type { FollowContour, Layer, Size } from '../records/project.ts';
+import { sheetSize } from './sprite.ts';
 
 /** The longest side that a contour shape may have. */
 export const MAX_CONTOUR_SIDE = 4096;
@@ -26,4 +28,16 @@ export function contourBox({ width, height }: Size): Size & Pick<ShapeRecord, 't
       ],
     ],
   };
+}
+
+/** The outline of a followed picture, or of a whole sprite sheet, in a shape's box. Nothing until the picture has been read. */
+export function followedPaths(
+  { width, height }: Size,
+  followed: Layer,
+  { threshold, tolerance }: FollowContour,
+): ShapeRecord['paths'] | undefined {
+  const sheet = sheetSize(followed);
+  const [x, y] = [width / sheet.width, height / sheet.height];
+  const contour = cachedContour(followed.src, threshold, tolerance);
+  return contour?.paths.map((loop) => loop.map(([px, py]) => [px * x, py * y]));
 }

@@ -3,6 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { setSprite } from '#core/edits/sprite-sheet.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { contourBox } from '#core/graphics/contour-frame.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import type { Effect, EffectSegment, Point } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -264,6 +265,8 @@ test.each([
   expect(session.historyIndex).toBe(1);
   if (!follows) return;
 
+  // Agents store a box, since the outline is that of the source.
+  Object.assign(contour.shape!, contourBox(contour.shape!));
   find('#contourUnlink').click();
   expect(contour.followContour).toBeUndefined();
   await expectAround(corners, isBlack);

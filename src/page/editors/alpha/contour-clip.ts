@@ -7,6 +7,7 @@ import { groupParent } from '#core/document/group-model.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { copyOnStage } from '#core/edits/groups/group-levels.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
+import { followedPaths } from '#core/graphics/contour-frame.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { FollowContour, Layer, Placement, Rect, Size, Track } from '#core/records/project.ts';
@@ -18,6 +19,7 @@ import { rebuild } from '../../session/refresh.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { clipById, remainingClip } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
+import { drawLater } from '../../session/undrawn-pictures.ts';
 
 /** A shape drawn along the outline of a clip. */
 export interface ContourClip extends Required<Pick<Layer, 'shape' | 'dimensions' | 'src'>> {
@@ -87,6 +89,7 @@ export function unlinkContour(clip: Layer): void {
   const followed = clipById(clip.followContour?.sourceId);
   // The two may be in different groups.
   const source = followed && copyOnStage(state, followed, groupParent(state, clip));
+  keepOutline(clip, followed);
   delete clip.followContour;
   if (source) {
     const { placement, corners, effects = [] } = source;
@@ -108,4 +111,15 @@ export function unlinkContour(clip: Layer): void {
   // The other picked clips follow nothing, or something else.
   session.bulkEdit = null;
   recordEdit();
+}
+
+/** Stores what is seen: agents leave a box there, and the source may have got another picture. */
+function keepOutline(clip: Layer, followed: Layer | undefined): void {
+  const { shape, followContour: link } = clip;
+  // The outline of a sprite sheet is that of all its cells.
+  if (!shape || !link || !followed || followed.sprite) return;
+  const paths = followedPaths(shape, followed, link);
+  if (!paths?.length) return;
+  clip.shape = { ...shape, paths };
+  drawLater(clip);
 }

@@ -1,7 +1,7 @@
 /** What changes the canvas and where clips stand on it, and shapes that follow a picture's outline. */
 
 import { isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
-import { clone } from '../base/clone.ts';
+import { clone, definedOnly } from '../base/clone.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { BLANK_PNG, outsideRects, type ReframeRequest, rectClip, reframeProject } from '../edits/reframe.ts';
@@ -120,8 +120,7 @@ export const contour: Edit = (project, operation) => {
     effects: [],
     visible: true,
     ...(timing && { timing: clone(timing) }),
-    ...(sceneId && { sceneId }),
-    ...(sceneOverflow !== undefined && { sceneOverflow }),
+    ...definedOnly({ sceneId, sceneOverflow }),
     ...(groupId && { groupId }),
     followContour: { sourceId: source.id, threshold, tolerance },
   };

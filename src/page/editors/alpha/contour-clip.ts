@@ -1,5 +1,5 @@
 /** Clips that show the outline of another one: new ones, and those that are to stand on their own. */
-import { clone } from '#core/base/clone.ts';
+import { clone, definedOnly } from '#core/base/clone.ts';
 import { alphaPivotEffect } from '#core/clips/alpha-geometry.ts';
 import { clipTrackId } from '#core/clips/clips.ts';
 import { atScale, fitFactor } from '#core/clips/placement.ts';
@@ -53,8 +53,7 @@ export function addContourClip({ sourceId, place, ...drawn }: ContourClip): void
     effects: [],
     visible: true,
     ...(timing && { timing: { ...timing } }),
-    ...(sceneId && { sceneId }),
-    ...(sceneOverflow !== undefined && { sceneOverflow }),
+    ...definedOnly({ sceneId, sceneOverflow }),
     ...parent,
   };
   const { state } = session;

@@ -1,4 +1,5 @@
 /** New focus clips: round areas that stay sharp while everything below them is blurred. */
+import { definedOnly } from '#core/base/clone.ts';
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipEnd, clipStart, clipTrackId, trackKind } from '#core/clips/clips.ts';
 import { trackById } from '#core/clips/project-index.ts';
@@ -72,8 +73,7 @@ function madeClip(converted: EffectSegment | undefined): { clip: Layer; track: T
     effects: [],
     visible: true,
     timing: timeRange(start, end),
-    ...(sceneId && { sceneId }),
-    ...(sceneOverflow !== undefined && { sceneOverflow }),
+    ...definedOnly({ sceneId, sceneOverflow }),
     ...(converted?.motion && { motion: converted.motion }),
     focus: normalizeFocus(
       converted?.effect ?? {

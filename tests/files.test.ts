@@ -187,7 +187,9 @@ test('what is changed while a save runs is saved when the person asks again, a n
   await page.keyboard.press('Control+s');
   await goOn();
   await expect.poll(() => savedDocument(page, '새 프로젝트.vbrv'), PATIENT).toContain('"Animals"');
-  expect(await page.title()).not.toContain('•');
+  // The file is there a moment before the page knows it.
+  const isSaved = () => expect.poll(() => page.title()).not.toContain('•');
+  await isSaved();
 
   // So is a number, though its field takes it only when it is given.
   await page.click('[data-group="adjust"]');
@@ -196,6 +198,7 @@ test('what is changed while a save runs is saved when the person asks again, a n
   await page.keyboard.type('1.5');
   await page.keyboard.press('Control+s');
   await expect.poll(() => savedDocument(page, '새 프로젝트.vbrv'), PATIENT).toContain('"end":1.5}');
+  await isSaved();
   await page.keyboard.press('Tab');
   expect(await page.title()).not.toContain('•');
 

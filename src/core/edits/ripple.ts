@@ -210,10 +210,12 @@ export function applyShifts(project: Project, shifts: readonly Shift[]): void {
   });
 }
 
-export interface HoldIds {
+export interface HoldOptions {
   holdId: string;
   /** For the part of the clip after the hold. */
   rightId: string;
+  /** Later clips that don't move on. */
+  staying?: ReadonlySet<string>;
 }
 
 /** Finds the sounds that play in step with the pictures, which then pause and move on with them. */
@@ -241,7 +243,7 @@ export function insertHold(
   id: string,
   time: number,
   duration: number,
-  { holdId, rightId }: HoldIds,
+  { holdId, rightId, staying }: HoldOptions,
   sounds?: HoldSounds,
 ): Hold {
   if (!(duration > 0 && duration <= MAX_SECONDS)) throw new Error('Hold duration is seconds > 0');
@@ -265,6 +267,7 @@ export function insertHold(
       (other) =>
         other !== clip &&
         !other.groupId &&
+        !staying?.has(other.id) &&
         clipTrackId(other) === clipTrackId(clip) &&
         clipStart(other) >= oldEnd - SAME_TIME,
     );
@@ -337,7 +340,7 @@ export function cutWithStill(
   clip: Layer,
   cut: number,
   duration: number,
-  { holdId, rightId }: HoldIds,
+  { holdId, rightId }: HoldOptions,
 ): [Layer, Layer, Layer] {
   const still = (right: Layer) => heldFrame(clip, right, cut, duration, project.fps, holdId);
   return cutApart(project, clip, cut, duration, rightId, still) as [Layer, Layer, Layer];

@@ -65,18 +65,19 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   const staying = state.layers.filter((clip) => behind.has(clip.id));
   changeVideo(state, id, patch);
   session.effectClipTimes.delete(id);
-  if (staying.length) putBack(staying, clipTrackId(clipById(id)!));
+  if (!staying.length || !canStay(staying, clipTrackId(clipById(id)!))) return;
+  const old = new Map(staying.map((clip) => [clip.id, clip]));
+  state.layers = state.layers.map((clip) => old.get(clip.id) ?? clip);
 }
 
-/** Gives clips their old places on a track again, unless those before them reach there now. */
-function putBack(clips: readonly Layer[], trackId: string): void {
+/** Whether clips keep their places on a track when all before them there gets longer by some seconds. */
+export function canStay(clips: readonly Layer[], trackId: string, seconds = 0): boolean {
   const { state } = session;
-  const old = new Map(clips.map((clip) => [clip.id, clip]));
+  const ids = new Set(clips.map(({ id }) => id));
   const isOnTrack = (clip: Layer) => clipTrackId(clip) === trackId;
-  const others = state.layers.filter((clip) => isOnTrack(clip) && !old.has(clip.id));
-  const end = Math.max(...others.map((clip) => clipEnd(clip, projectSeconds(state))));
-  if (clips.some((clip) => isOnTrack(clip) && clipStart(clip) < end - SAME_TIME)) return;
-  state.layers = state.layers.map((clip) => old.get(clip.id) ?? clip);
+  const others = state.layers.filter((clip) => isOnTrack(clip) && !ids.has(clip.id));
+  const end = seconds + Math.max(...others.map((clip) => clipEnd(clip, projectSeconds(state))));
+  return clips.every((clip) => !isOnTrack(clip) || clipStart(clip) >= end - SAME_TIME);
 }
 
 function isSameLength(a: Span, b: Span): boolean {

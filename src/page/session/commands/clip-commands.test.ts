@@ -21,6 +21,7 @@ import {
   splitAtPlayhead,
   stepMarker,
 } from './clip-commands.ts';
+import { holdFrame } from './clip-parts.ts';
 import { finishEdit } from './commands.ts';
 import { makeGroup } from './group-commands.ts';
 import { moveToTrack } from './move-to-track.ts';
@@ -231,7 +232,7 @@ test('while the timeline shows one scene, neither Delete nor undo selects a clip
   expect(session.state.layers.map(({ id }) => id)).toEqual(['out']);
 });
 
-test('while the timeline shows one scene, what comes after that stays where gaps close and films get faster', () => {
+test('while the timeline shows one scene, what comes after that stays where gaps close and films change', () => {
   const row = (id: string, start: number, end: number, sceneId: string) =>
     clip(id, start, end, { trackId: 'row', sceneId });
   openProject([row('a', 0, 1, 's'), row('b', 1, 2, 's'), row('c', 3, 4, 's'), row('later', 6, 7, 'z')], {
@@ -248,9 +249,21 @@ test('while the timeline shows one scene, what comes after that stays where gaps
   for (const id of ['b', 'later']) Object.assign(layer(id), film);
   changeLiveVideo('b', { end: 1, speed: 2 });
   expect(starts()).toEqual([0, 0.5, 6]);
+  holdFrame(layer('b'), 0.2, 1);
+  expect(starts()).toEqual([0, 0.2, 1.2, 1.5, 6]);
   // It can be picked on the stage, which shows all scenes.
   changeLiveVideo('later', { end: 1, speed: 2 });
   expect(layer('later').timing).toEqual({ start: 6, end: 6.5 });
+});
+
+test('while the timeline shows one scene, a track passes the next one that is seen', () => {
+  const scenes = ['s', 'z'].map((id, index) => ({ id, name: id, start: index * 2, end: index * 2 + 2 }));
+  const inScene = (id: string, sceneId: string, start: number) => clip(id, start, start + 2, { sceneId });
+  openProject([inScene('a', 's', 0), inScene('out', 'z', 2), inScene('b', 's', 0)], { scenes });
+  panels.sceneLane = { activeId: 's' } as SceneLaneHandle;
+  select('a');
+  moveTrack(1);
+  expect(session.state.tracks!.map(({ id }) => id)).toEqual(['b', 'out', 'a']);
 });
 
 test('gaps close behind removed clips and before a clip; a refusal removes nothing', () => {

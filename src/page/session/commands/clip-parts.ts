@@ -1,5 +1,5 @@
 /** Cutting a sound, or a film, down to some of its parts. The picture that belongs to a sound is cut with it. */
-import { isAloneOnTrack, pictureFor, playsInStep } from '#core/clips/clips.ts';
+import { clipTrackId, isAloneOnTrack, pictureFor, playsInStep } from '#core/clips/clips.ts';
 import { picturesOf } from '#core/clips/own-sounds.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
@@ -11,9 +11,9 @@ import { transact } from '#core/edits/transaction.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { deselectRange } from '../selection.ts';
-import { clipById } from '../selection-sets.ts';
+import { clipById, clipsBehindScene } from '../selection-sets.ts';
 import { session } from '../session.ts';
-import { rememberClipTimes } from '../track-upkeep.ts';
+import { canStay, rememberClipTimes } from '../track-upkeep.ts';
 import { finishEdit } from './commands.ts';
 
 export interface SoundPartners {
@@ -62,10 +62,14 @@ export function soundsOnlyOf(film: Layer): Layer[] {
 const newId = () => `layer-${crypto.randomUUID()}`;
 
 /**
- * Shows the frame of a film at a time as a still for so many seconds. What comes later on its track moves on, and every
- * sound stays with its picture. Throws, with nothing changed, where no still fits. The caller ends the edit.
+ * Shows the frame of a film at a time as a still for so many seconds. What comes later on its track moves on, unless it lies behind
+ * the one scene that the timeline shows and has room, and every sound stays with its picture. Throws, with nothing changed, where no
+ * still fits. The caller ends the edit.
  */
 export function holdFrame(film: Layer, time: number, seconds: number): void {
+  const behind = clipsBehindScene([film.id]);
+  const hidden = session.state.layers.filter(({ id }) => behind.has(id));
+  const staying = canStay(hidden, clipTrackId(film), seconds) ? behind : undefined;
   transact(session.state, (copy) => {
     const sounds = { sameFile: isSameFile, restId: newId };
     const { paused, moved } = insertHold(
@@ -73,7 +77,7 @@ export function holdFrame(film: Layer, time: number, seconds: number): void {
       film.id,
       time,
       seconds,
-      { holdId: newId(), rightId: newId() },
+      { holdId: newId(), rightId: newId(), staying },
       sounds,
     );
     giveRoom(copy, [...paused.map(({ rest }) => rest), ...moved]);

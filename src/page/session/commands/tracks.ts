@@ -20,17 +20,18 @@ function trackOf(id: string | null): Track | undefined {
   return session.state.tracks?.find((track) => track.id === id);
 }
 
-/** The tracks among which a track can change its place: those of its group and its kind. */
+/** The tracks among which a track can change its place: those of its group and its kind that the timeline shows. */
 export function siblingTrackDefinitions(id: string | null): Track[] {
   const { state } = session;
   const track = trackOf(id);
   if (!track) return [];
+  const seen = new Set([id, ...tracksInSight().map((other) => other.id)]);
   return withProjectIndex(() => {
     const clips = clipsByTrack(state.layers);
     const kindOf = (other: Track) => trackKind(other, clips.get(other.id));
     const [parent, kind] = [trackParentId(state, track), kindOf(track)];
     return (state.tracks ?? []).filter(
-      (other) => trackParentId(state, other) === parent && kindOf(other) === kind,
+      (other) => seen.has(other.id) && trackParentId(state, other) === parent && kindOf(other) === kind,
     );
   });
 }

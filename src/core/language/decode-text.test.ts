@@ -27,6 +27,8 @@ it.each([
     '82b182f182c982bf82cd814191e48f8a82c582b7814293a482f093fc82ea82c482ad82be82b382a2',
     'こんにちは、台所です。豆を入れてください',
   ],
+  // As files are often called.
+  ['Japanese', '835c8393834f8145836583588367', 'ソング・テスト'],
 ])('old %s files are read in every language', (_, hex, words) => {
   for (const language of ['ko', 'ja', 'en']) {
     setLocale(language);

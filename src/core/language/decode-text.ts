@@ -7,7 +7,7 @@ import type { LanguageCode } from './locales.ts';
  */
 const OLD_ENCODINGS: Readonly<Record<LanguageCode, { name: string; usual?: RegExp }>> = {
   ko: { name: 'euc-kr', usual: /[가고기는다도로리사서어에요은을의이지하한]/g },
-  ja: { name: 'shift_jis', usual: /[ぁ-ん]/g },
+  ja: { name: 'shift_jis', usual: /[ぁ-んァ-ヶ]/g },
   en: { name: 'windows-1252' },
 };
 

@@ -14,7 +14,6 @@ import { type Shift, shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts/cuts-since.ts';
 import { isSameDelta, isUnmoved } from './joined-times.ts';
-import { soundOf, soundsByFile } from './returned-sounds.ts';
 import { contentEdges } from './rows/followed-ends.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 import { beginOf, pairsIn } from './sounds-in-step.ts';
@@ -161,15 +160,14 @@ function isPartLeft(clip: Layer, before: ReadonlyMap<string, Layer>, { layers }:
   });
 }
 
-/** Rows that both have put into the same order lie in that, also where one of them has deleted some of their clips besides. */
+/** Rows that both have put into the same order lie in that. Where one side has deleted some of their clips, their orders are joined later. */
 function shareOrders([base, ...edited]: Sides): void {
-  const [mine, theirs] = clipsById(edited);
+  const copies = clipsById(edited);
+  const [mine, theirs] = copies;
   const pairs = pairsIn(base);
+  const isThere = ({ id }: Layer) => copies.every((clips) => clips.has(id) && !clips.get(id)!.groupId);
   for (const row of listsBy(outside(base), clipTrackId).values()) {
-    const hasAll = (clips: ReadonlyMap<string, Layer>) => row.every(({ id }) => clips.has(id));
-    const [now, other] = hasAll(mine) ? [mine, theirs] : [theirs, mine];
-    const isGrouped = ({ id }: Layer) => [now, other].some((clips) => clips.get(id)?.groupId);
-    if (!hasAll(now) || row.some(isGrouped)) continue;
+    if (!row.every(isThere)) continue;
     const old = row.toSorted(byStart);
     const orderIn = (clips: ReadonlyMap<string, Layer>) => {
       const startOf = (clip: Layer) => {
@@ -179,12 +177,9 @@ function shareOrders([base, ...edited]: Sides): void {
       };
       return old.toSorted((a, b) => startOf(a) - startOf(b));
     };
-    const order = orderIn(now);
-    const isSameOrder = (row: readonly Layer[]) => row.every((clip, place) => clip === order[place]);
-    const areAlike = hasAll(other)
-      ? isSameOrder(orderIn(other))
-      : !hasLeftFilm(row, base, now, other) && isLeftOf(order, now, other);
-    if (isSameOrder(old) || !areAlike) continue;
+    const order = orderIn(mine);
+    const isInOrder = (row: readonly Layer[]) => row.every((clip, place) => clip === order[place]);
+    if (isInOrder(old) || !isInOrder(orderIn(theirs))) continue;
     let time = clipStart(old[0]!);
     const shifts = order.map((clip, place) => {
       const delta = time - clipStart(clip);
@@ -194,8 +189,7 @@ function shareOrders([base, ...edited]: Sides): void {
     });
     // Who has moved a clip past another one, which stays where it was, has only moved that.
     const isLeft = ({ clip, delta }: Shift) =>
-      !isSameDelta(delta, 0) &&
-      [mine, theirs].some((clips) => hasAll(clips) && byStart(clips.get(clip.id)!, clip) === 0);
+      !isSameDelta(delta, 0) && copies.some((clips) => byStart(clips.get(clip.id)!, clip) === 0);
     if (shifts.some(isLeft)) continue;
     // Their sounds have gone along where either side still has all of them beside their films.
     const deltas = new Map(shifts.map(({ clip, delta }) => [clip, delta]));
@@ -207,45 +201,9 @@ function shareOrders([base, ...edited]: Sides): void {
         ({ clip, delta }) =>
           clips.has(clip.id) && isSameDelta(clipStart(clips.get(clip.id)!) - clipStart(clip), delta),
       );
-    const heard = [mine, theirs].some(areAlong) ? sounds : [];
+    const heard = copies.some(areAlong) ? sounds : [];
     shiftClips(base, [...shifts, ...heard]);
   }
-}
-
-/** Whether one side has deleted a sound whose film it has `left` elsewhere than the other one: then it hasn't moved the sound before. */
-function hasLeftFilm(
-  row: readonly Layer[],
-  base: Project,
-  whole: ReadonlyMap<string, Layer>,
-  left: ReadonlyMap<string, Layer>,
-): boolean {
-  const sounds = soundsByFile(base);
-  return base.layers.some((film) => {
-    const [is, there] = [left.get(film.id), whole.get(film.id)];
-    const sound = is && there && film.video ? soundOf(film, sounds) : undefined;
-    return (
-      sound && !left.has(sound.id) && row.includes(sound) && !isSameDelta(clipStart(is!), clipStart(there!))
-    );
-  });
-}
-
-/** Whether what one side has `left` of a row has moved to where the other one has it. It may have closed the gaps of deleted clips. */
-function isLeftOf(
-  order: readonly Layer[],
-  whole: ReadonlyMap<string, Layer>,
-  left: ReadonlyMap<string, Layer>,
-): boolean {
-  let gone = 0;
-  const isInPlace = ({ id }: Layer) => {
-    const [clip, same] = [whole.get(id)!, left.get(id)];
-    if (!same) gone += lengthOf(clip);
-    // A group that begins earlier with what was put into it hasn't moved.
-    if (same && !isSameDelta(contentEdges(clip)[0], contentEdges(same)[0])) return false;
-    const early = same ? clipStart(clip) - clipStart(same) : 0;
-    return isSameDelta(early, 0) || isSameDelta(early, gone);
-  };
-  const hasMoved = (clip: Layer) => left.has(clip.id) && byStart(clip, left.get(clip.id)!) !== 0;
-  return order.some(hasMoved) && order.every(isInPlace);
 }
 
 /** Who has only moved clips has done so by hand. Where the other side has most of them as far away, it has done the same, and more. */

@@ -142,6 +142,8 @@ function filledRow(
   const endOf = (clip: Layer) => clipEnd(clip) + (gaps.get(clip.id) ?? 0);
   const isNext = (clip: Layer | undefined, next: Layer) =>
     (clip ? places.get(clip.id)! + 1 : 0) === places.get(next.id);
+  /** One may have been put behind the other before that was deleted. */
+  const areNeighbours = (one: Layer, clip: Layer) => isNext(one, clip) || isNext(clip, one);
   /** What lies one after the other in all the time before a clip. */
   const fillersOf = (clip: Layer): Layer[] | undefined => {
     const fillers: Layer[] = [];
@@ -153,7 +155,7 @@ function filledRow(
       const fits = (one: Layer) =>
         lengthOf(one) < free + SLACK && ![...row, ...fillers].some(({ id }) => id === one.id);
       const there = added.find((one) => isSameDelta(clipStart(one), from) && fits(one));
-      const left = gone.find((one) => (isNext(last, one) || isNext(one, clip)) && fits(one));
+      const left = gone.find((one) => (isNext(last, one) || areNeighbours(one, clip)) && fits(one));
       if (!there && !left) return undefined;
       fillers.push(there ?? movedTo(left!, from));
     }

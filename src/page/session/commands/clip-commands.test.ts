@@ -7,7 +7,7 @@ import type { Layer } from '#core/records/project.ts';
 import { apply } from '../history/apply.ts';
 import { stepHistory } from '../history/history.ts';
 import { panels, type SceneLaneHandle } from '../panels.ts';
-import { select, selectFirstRange, toggleMulti } from '../selection.ts';
+import { select, selectAlone, selectFirstRange, toggleMulti } from '../selection.ts';
 import { session } from '../session.ts';
 import { blindStage, clip, layer, messages, openProject, track } from '../testing.ts';
 import { changeLiveVideo } from '../track-upkeep.ts';
@@ -264,6 +264,10 @@ test('while the timeline shows one scene, a track passes the next one that is se
   select('a');
   moveTrack(1);
   expect(session.state.tracks!.map(({ id }) => id)).toEqual(['b', 'out', 'a']);
+  // That of a clip which is picked on the stage passes all.
+  selectAlone(layer('out'));
+  moveTrack(1);
+  expect(session.state.tracks!.map(({ id }) => id)).toEqual(['b', 'a', 'out']);
 });
 
 test('gaps close behind removed clips and before a clip; a refusal removes nothing', () => {

@@ -20,18 +20,22 @@ function trackOf(id: string | null): Track | undefined {
   return session.state.tracks?.find((track) => track.id === id);
 }
 
-/** The tracks among which a track can change its place: those of its group and its kind that the timeline shows. */
+/**
+ * The tracks among which a track can change its place: those of its group and its kind. What the timeline shows passes only what it
+ * shows, too.
+ */
 export function siblingTrackDefinitions(id: string | null): Track[] {
   const { state } = session;
   const track = trackOf(id);
   if (!track) return [];
-  const seen = new Set([id, ...tracksInSight().map((other) => other.id)]);
   return withProjectIndex(() => {
+    const seen = new Set(tracksInSight().map((other) => other.id));
+    const passes = (other: Track) => seen.has(other.id) || !seen.has(track.id);
     const clips = clipsByTrack(state.layers);
     const kindOf = (other: Track) => trackKind(other, clips.get(other.id));
     const [parent, kind] = [trackParentId(state, track), kindOf(track)];
     return (state.tracks ?? []).filter(
-      (other) => seen.has(other.id) && trackParentId(state, other) === parent && kindOf(other) === kind,
+      (other) => passes(other) && trackParentId(state, other) === parent && kindOf(other) === kind,
     );
   });
 }

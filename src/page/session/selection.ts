@@ -82,7 +82,27 @@ export function keepSelectionInSight(before = session.selectedId): boolean {
   const clip = active();
   const isHidden = clip !== undefined && clip.id !== before && !clipsInSight().includes(clip);
   if (isHidden) selectNothing();
+  const { multiSelection, timePick } = session;
+  for (const ids of [multiSelection, timePick.clips]) {
+    for (const id of ids) if (closedAncestor(clipById(id) ?? {})) ids.delete(id);
+  }
+  unpickRanges((trackId) => closedAncestor({ trackId }) !== null);
+  // An undo may lead back to an effect whose lane was closed since.
+  if (session.selectedEffectTrackId) panels.timeline?.rememberExpanded(session.selectedTrackId!);
   return isHidden || group !== null;
+}
+
+/** Nor does an effect stay selected when the lanes of its track close. */
+export function leaveLanes(trackId: string): void {
+  if (session.selectedTrackId === trackId) deselectLane();
+  unpickRanges((id) => id === trackId);
+}
+
+function unpickRanges(isClosed: (trackId: string) => boolean): void {
+  const { multiEffects, timePick } = session;
+  for (const keys of [multiEffects, timePick.effects]) {
+    for (const key of keys) if (isClosed(findSegment(key)?.track.id ?? '')) keys.delete(key);
+  }
 }
 
 /** Several clips together, also for a common move. The last one is what the inspector shows. */

@@ -1,7 +1,8 @@
 /** The tracks that show their effect lanes. The browser remembers them for all projects together. */
 import { clipTrackId } from '#core/clips/clips.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';
-import { renderTimeline } from '../../session/refresh.ts';
+import { renderTimeline, syncControls } from '../../session/refresh.ts';
+import { leaveLanes } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 
 const KEY = 'vimbrel.timeline-expanded-tracks';
@@ -37,11 +38,13 @@ export function rememberExpandedTrack(id: string): void {
 export function setTrackOpen(id: string, open: boolean): void {
   if (open) {
     rememberExpandedTrack(id);
+    renderTimeline();
   } else {
     expanded.delete(id);
     store();
+    leaveLanes(id);
+    syncControls();
   }
-  renderTimeline();
 }
 
 /** Opens or closes the lanes of the track that a clip lies on. */

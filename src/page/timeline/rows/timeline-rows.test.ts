@@ -3,7 +3,12 @@ import { MP4, WAV } from '#core/document/testing.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { View, ViewChild } from '../../kit/view.ts';
-import { select } from '../../session/selection.ts';
+import { selectFrom } from '../../session/history/apply.ts';
+import { commit } from '../../session/history/history.ts';
+import { currentEntry } from '../../session/history/history-list.ts';
+import { panels, type TimelineHandle } from '../../session/panels.ts';
+import { pickEffect, select, toggleMulti } from '../../session/selection.ts';
+import { selectionSet } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject, track } from '../../session/testing.ts';
 import { ensureTracks } from '../../session/track-upkeep.ts';
@@ -11,6 +16,7 @@ import { findClusters } from '../bars/clusters.ts';
 import type { TimelineState } from '../timeline-state.ts';
 import { toggleGroupOpen } from './group-rows.ts';
 import { laneCoverage } from './lane-rows.ts';
+import { expandedTracks, rememberExpandedTrack, setTrackOpen } from './open-lanes.ts';
 import { timelineRows } from './timeline-rows.ts';
 
 /** A timeline of 20 s at 50 pixels a second, on which everything is in view. */
@@ -227,7 +233,7 @@ describe('clips too narrow to hit', () => {
 });
 
 test('a group that closes over the selected clip is selected in its place, so that Delete takes what is seen', () => {
-  openProject([clip('a', 0, 2), clip('b', 0, 2), clip('c', 0, 2)]);
+  openProject(['a', 'b', 'c', 'd'].map((id) => clip(id, 0, 2)));
   createGroup(session.state, ['a', 'b'], { id: 'g' });
   ensureTracks();
   toggleGroupOpen('g');
@@ -236,8 +242,24 @@ test('a group that closes over the selected clip is selected in its place, so th
   expect([session.selectedId, session.selectedTrackId]).toEqual(['g', 'g']);
   select('c');
   toggleGroupOpen('g');
+  session.expandedGroups.add('g');
+  for (const id of ['a', 'b', 'd']) toggleMulti(id);
+  expect(selectionSet()).toEqual(['c', 'a', 'b', 'd']);
   toggleGroupOpen('g');
-  expect(session.selectedId).toBe('c');
+  expect([session.selectedId, selectionSet()]).toEqual(['d', ['c', 'd']]);
+});
+
+test('an effect whose lane closes is no longer selected, and opens it again when an undo selects it', () => {
+  openProject([clip('a', 0, 2)]);
+  const range = { id: 'float', clipId: 'a', start: 0, end: 1, effect: layer('a').effect, enabled: true };
+  track('a').effectTracks = [{ id: 'lane', name: 'lane', effects: [range] }];
+  panels.timeline = { rememberExpanded: rememberExpandedTrack, render() {} } as TimelineHandle;
+  pickEffect('float');
+  commit();
+  setTrackOpen('a', false);
+  expect([session.selectedId, session.selectedEffectId]).toEqual(['a', null]);
+  selectFrom(currentEntry()!);
+  expect([session.selectedEffectId, expandedTracks().has('a')]).toEqual(['float', true]);
 });
 
 test('a lane shows where its track has no clip for an effect', () => {

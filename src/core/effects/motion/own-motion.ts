@@ -108,7 +108,8 @@ function ownLight(e: Effect, ends: readonly Moment[]): Partial<Effect> {
   const brightens = lightLevelMode === 'ramp' && level > 0;
   return {
     light: {
-      ...{ ...light, angle },
+      ...light,
+      angle,
       ...(brightens && { intensity: Math.min(2, light.intensity * level), shade, rim, relief }),
       ...((lightColorMode === 'ramp' || lightColorMode === 'rainbow') && { color }),
     },

@@ -1,6 +1,8 @@
 /** The stages that clips stand on: the canvas, and the inside of each group. */
+import { listsBy } from '#core/base/lists-by.ts';
 import { applyMatrix, identity, inverseAffine, type Matrix } from '#core/base/matrix.ts';
 import { type Box, layerBounds, selectionBounds } from '#core/clips/placement.ts';
+import { withProjectIndex } from '#core/clips/project-index.ts';
 import { groupParent } from '#core/document/group-model.ts';
 import { wayOnCanvas } from '#core/effects/motion/effect-geometry.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
@@ -27,11 +29,7 @@ export interface StagedClips {
  */
 export function byStage(ids: readonly string[], scene?: FrameScene | null): StagedClips[] {
   const { state } = session;
-  const groups = new Map<Layer | undefined, string[]>();
-  for (const id of ids) {
-    const group = groupParent(state, clipById(id)!);
-    groups.set(group, [...(groups.get(group) ?? []), id]);
-  }
+  const groups = withProjectIndex(() => listsBy(ids, (id) => groupParent(state, clipById(id)!)));
   const shown = groups.size > 1 ? (scene ?? sceneFrame(state, shownFrame())) : null;
   return Array.from(groups, ([group, members]) => {
     const node = shown && group && sceneLayerAt(shown, group.id);

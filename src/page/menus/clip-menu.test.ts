@@ -5,7 +5,8 @@ import { normalizeText } from '#core/graphics/text/text.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
 import { addEffectToClip } from '../session/commands/add-effect.ts';
-import type { Panels } from '../session/panels.ts';
+import { copySelection } from '../session/commands/clipboard.ts';
+import { type Panels, panels, type SceneLaneHandle } from '../session/panels.ts';
 import { pickEffect, select } from '../session/selection.ts';
 import { effectRows } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
@@ -187,6 +188,20 @@ test('empty space takes a group, and an effect where a clip is', () => {
   expect(command(menu, '에셋 추가…')!.disabled).toBe(true);
   command(menu, '빈 그룹 만들기')!.run();
   expect(layer(session.selectedId!).timing!.start).toBe(2);
+
+  const scenes = [{ id: 's', name: 's', start: 0, end: 2 }];
+  openProject([clip('a', 0, 2, { sceneId: 's' }), clip('later', 2, 4, { trackId: 'a' })], { scenes });
+  const pasteAt = (time: number) =>
+    command(emptyMenu(time, session.state.tracks![0]), '여기에 붙여넣기')!.run();
+  const owners = () => effectRows().flatMap(({ lane }) => lane.effects.map(({ clipId }) => clipId));
+  addEffectToClip(layer('a'), 'shake', 0);
+  copySelection();
+  pasteAt(3);
+  expect(owners()).toEqual(['a', 'later']);
+  // Nobody sees that clip now.
+  panels.sceneLane = { activeId: 's' } as SceneLaneHandle;
+  pasteAt(3);
+  expect(owners()).toEqual(['a', 'later']);
 });
 
 test('an effect range is switched off and deleted', () => {

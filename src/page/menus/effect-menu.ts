@@ -20,7 +20,7 @@ import { finishEdit } from '../session/commands/commands.ts';
 import { makeEmptyGroup } from '../session/commands/group-commands.ts';
 import { selectedSegment } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
-import { clipById } from '../session/selection-sets.ts';
+import { clipById, clipsInSight } from '../session/selection-sets.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 
 /** The menu of the selected range. Every refresh makes the ranges anew, so what edits one asks for it again. */
@@ -84,9 +84,9 @@ export function emptyMenu(at: number, track?: Track): MenuEntry[] {
   ];
 }
 
-/** The clip of a track that lasts over a time. */
+/** The clip of a track that is seen at a time. */
 function clipOn(track: Track, at: number): Layer | null {
-  const found = session.state.layers.find(
+  const found = clipsInSight().find(
     (clip) => clipTrackId(clip) === track.id && clipStart(clip) <= at && clipEnd(clip, sceneSeconds()) > at,
   );
   return found ?? null;

@@ -10,7 +10,7 @@ import type { Layer, Placement } from '#core/records/project.ts';
 import type { MenuCommand } from '../../kit/menu/menu-entry.ts';
 import { stepHistory } from '../history/history.ts';
 import { effPlacement } from '../live-clips.ts';
-import { panels } from '../panels.ts';
+import { panels, type SceneLaneHandle } from '../panels.ts';
 import { select, toggleMulti } from '../selection.ts';
 import { clipsInSight } from '../selection-sets.ts';
 import { session } from '../session.ts';
@@ -310,4 +310,22 @@ test('what moves into a group inside a closed one stays in sight', () => {
   session.expandedGroups.clear();
   relocateMembers(['a'], inner);
   expect(clipsInSight()).toContain(layer('a'));
+});
+
+test('while the timeline shows one scene, a track moves into a group without what others have on it', () => {
+  const scenes = ['s', 'z'].map((id, index) => ({ id, name: id, start: index * 4, end: index * 4 + 4 }));
+  const onRow = { trackId: 'row' };
+  const inScene = { sceneId: 's' };
+  openProject(
+    [
+      clip('a', 0, 2, { ...onRow, ...inScene }),
+      clip('out', 4, 6, { ...onRow, sceneId: 'z' }),
+      ...['c', 'd'].map((id) => clip(id, 0, 2, inScene)),
+    ],
+    { scenes },
+  );
+  createGroup(session.state, ['c', 'd'], { id: 'g' });
+  panels.sceneLane = { activeId: 's' } as SceneLaneHandle;
+  relocateMembers(['row'], 'g', true);
+  expect([parentOf('a'), parentOf('out'), layer('out').trackId]).toEqual(['g', undefined, 'row']);
 });

@@ -26,7 +26,7 @@ import { namesakeTimes } from '../time-format.ts';
 import { rememberClipTimes } from '../track-upkeep.ts';
 import { markerEdit, recordEdit, selectedClipIds } from './commands.ts';
 import { keepNewClipsInView } from './shown-scene.ts';
-import { deleteMediaTrack } from './tracks.ts';
+import { deleteMediaTrack, seenOnTracks } from './tracks.ts';
 
 function newGroup(ids: readonly string[], options: { start?: number; parentId?: string } = {}): Layer {
   const { start, parentId } = options;
@@ -113,10 +113,14 @@ function openGroup(id: string): void {
   for (const group of [id, ...around.map((one) => one.id)]) session.expandedGroups.add(group);
 }
 
-/** Moves clips, or whole tracks, into a group or to the top level. Every clip stays where it is seen. */
+/**
+ * Moves clips, or whole tracks, into a group or to the top level. Every clip stays where it is seen, and what a scene shown alone hides
+ * of a track stays on that.
+ */
 export function relocateMembers(ids: readonly string[], target: string | null, wholeTracks = false): void {
   markerEdit(() => {
-    moveGroupMembers(session.state, ids, target, { wholeTracks });
+    const { seen, isWhole } = seenOnTracks(wholeTracks ? ids : []);
+    moveGroupMembers(session.state, isWhole ? ids : seen, target, { wholeTracks: wholeTracks && isWhole });
     rememberClipTimes();
     if (target) openGroup(target);
     deselectLane();

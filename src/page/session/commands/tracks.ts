@@ -105,6 +105,14 @@ function addTrack(track: Track, message: string): void {
   finishEdit(message);
 }
 
+/** The ids of the clips on some tracks but for those that a scene shown alone hides, and whether there are any of these. */
+export function seenOnTracks(ids: readonly string[]): { seen: string[]; isWhole: boolean } {
+  const hidden = clipsOutsideScene();
+  const clips = session.state.layers.flatMap((clip) => (ids.includes(clipTrackId(clip)) ? [clip.id] : []));
+  const seen = clips.filter((id) => !hidden.has(id));
+  return { seen, isWhole: seen.length === clips.length };
+}
+
 /**
  * Deletes a track with everything on it; groups go with their members. While the timeline shows one scene alone, the track stays for
  * the clips outside of that.
@@ -112,11 +120,9 @@ function addTrack(track: Track, message: string): void {
 export function deleteMediaTrack(id: string): void {
   const { state } = session;
   if (!trackOf(id)) return;
-  const hidden = clipsOutsideScene();
-  const clips = state.layers.flatMap((clip) => (clipTrackId(clip) === id ? [clip.id] : []));
-  const seen = clips.filter((clip) => !hidden.has(clip));
+  const { seen, isWhole } = seenOnTracks([id]);
   removeClips(seen);
-  if (seen.length === clips.length) state.tracks = state.tracks?.filter((track) => track.id !== id);
+  if (isWhole) state.tracks = state.tracks?.filter((track) => track.id !== id);
   // Another Delete must not hit what nobody sees.
   selectOnTrack(tracksInSight().at(-1)?.id ?? null);
   finishEdit(t('삭제했습니다.'));

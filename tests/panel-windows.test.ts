@@ -67,11 +67,14 @@ test("Delete after a press in the text panel's own window means the words on the
   await page.bringToFront();
   await page.locator('.layer-range', { hasText: '텍스트' }).dblclick();
   await page.locator('.inline-text-edit:focus').waitFor();
-  await inspector.bringToFront();
-  await inspector.click('#textAlignToolbar [data-value="left"]');
-  await inspector.keyboard.press('Delete');
-  await page.waitForFunction(() => document.hasFocus());
-  expect(await page.textContent('.inline-text-edit:focus')).toBe('텍스트');
+  // A heading takes no focus.
+  for (const place of ['[data-panel="text"] h2', '#textAlignToolbar [data-value="left"]']) {
+    await inspector.bringToFront();
+    await inspector.locator(place).first().click();
+    await inspector.keyboard.press('Delete');
+    await page.waitForFunction(() => document.hasFocus());
+    expect(await page.textContent('.inline-text-edit:focus')).toBe('텍스트');
+  }
 });
 
 test("Space plays and pauses what the preview's own window shows, and Escape closes it", async () => {

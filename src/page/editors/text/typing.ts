@@ -77,8 +77,6 @@ export function installTyping(onCaret: () => void): void {
     const { target } = event;
     if (!typing || !isElement(target)) return;
     if (target.closest('input, select, textarea, label, summary')) return;
-    // In a window of its own the panel has the keys, and without the focus anywhere they would be commands.
-    if (target.closest('button') && target.ownerDocument !== typing.element.ownerDocument) return;
     event.preventDefault();
     if (target.closest('button') && activeElement() !== typing.element) typing.rich.returnFocus();
   });
@@ -222,7 +220,9 @@ function leaveByFocus({ target, relatedTarget }: FocusEvent): void {
  */
 function returnByKey(event: KeyboardEvent): void {
   const { target, key, ctrlKey, metaKey } = event;
-  if (!typing || !isAtWork(target) || isTyping(target) || ctrlKey || metaKey) return;
+  // A press in the panel's own window may leave the focus nowhere.
+  const isNowhere = isElement(target) && target === target.ownerDocument.body;
+  if (!typing || !(isNowhere || isAtWork(target)) || isTyping(target) || ctrlKey || metaKey) return;
   const isNumber = isElement(target) && target.matches('[type="number"]');
   // A number takes further digits, and buttons and switches a space for a press.
   if (!(isNumber ? /^([^\d.,+-]|Delete)$/u : /^(\S|Delete|Backspace)$/u).test(key)) return;

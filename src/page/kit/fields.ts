@@ -21,10 +21,10 @@ export interface Subject<T> {
   /** Tells the person why a value can't be taken. */
   refuse(reason: unknown): void;
   /**
-   * For a subject whose edits reach other records too, with values of their own: remembers them all before the first preview.
-   * What it returns brings them back. Nothing while the record stands alone.
+   * For a subject whose edits reach more than the value, such as the clip's size or other clips: remembers all of that before the
+   * first preview. What it returns brings it back. False, or nothing: the value alone is to be written again.
    */
-  keep?(): (() => void) | null;
+  keep?(): (() => boolean) | null;
 }
 
 /** A control and the value that it stands for. `write` may throw what the person should read. */
@@ -122,7 +122,7 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
   const find = <E extends HTMLElement>(id: string) => control<E>(prefix + id);
   const shows: ((record: T) => void)[] = [];
   /** What the record held before somebody began to type or drag, and what brings back all that is edited with it. */
-  const untouched = new Map<object, { value: unknown; bringBack: (() => void) | null | undefined }>();
+  const untouched = new Map<object, { value: unknown; bringBack: (() => boolean) | null | undefined }>();
 
   function sync(): void {
     const record = subject.record();
@@ -160,8 +160,7 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
     // A field may stand for no value, which comes back as any other does.
     const { value, bringBack } = untouched.get(binding) ?? { value: null };
     untouched.delete(binding);
-    if (bringBack) bringBack();
-    else if (record) {
+    if (!bringBack?.() && record) {
       if (value !== null) binding.write(record, value as V);
       subject.commit(record);
     }

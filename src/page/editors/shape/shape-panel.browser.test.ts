@@ -6,6 +6,7 @@ import { registerMedia } from '#core/media/media-store.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
 import { rasterShape } from '../../draw/shape-canvas.ts';
 import { watchTyping } from '../../kit/typing.ts';
+import { commitNow } from '../../session/history/history.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
@@ -55,6 +56,29 @@ test('a corner has a rounding of its own until it follows the others again', () 
   expect([shape().corners![1], field('shapeCorner1Outer').value]).toEqual([null, '8']);
   set('shapeSides', '3');
   expect([shape().corners, document.querySelectorAll('#shapeCornerRows > *').length]).toEqual([undefined, 3]);
+});
+
+test('a value that is given up leaves no undo step, and what an agent has written meanwhile', () => {
+  open({ type: 'rectangle', width: 300, height: 100 });
+  const type = (id: string) => {
+    field(id).value = '23';
+    field(id).dispatchEvent(new Event('input', { bubbles: true }));
+  };
+  const giveUp = (id: string) => {
+    field(id).dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+    commitNow();
+  };
+  const steps = ['shapeHeight', 'shapeStrokeDashOffset', 'shapeBevelSize', 'shapeCorner0Outer'].map((id) => {
+    type(id);
+    giveUp(id);
+    return [id, session.history.length];
+  });
+  expect(steps).toEqual(steps.map(([id]) => [id, 1]));
+  type('shapeHeight');
+  layer('s').name = 'Other';
+  commitNow();
+  giveUp('shapeHeight');
+  expect([layer('s').name, shape().height]).toEqual(['Other', 100]);
 });
 
 test('a parallelogram leans as far as its width allows', () => {

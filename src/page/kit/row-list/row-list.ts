@@ -73,7 +73,7 @@ export function bindRowList<T, R extends object>(
   /** The controls may say more than the record: something is being typed, or waits for other values. */
   let isHeld = false;
   /** What the record held before somebody began to type or drag, and what brings back all that is edited with it. */
-  let untouched: { rows: readonly R[]; bringBack: (() => void) | null | undefined } | null = null;
+  let untouched: { rows: readonly R[]; bringBack: (() => boolean) | null | undefined } | null = null;
   /** A field that goes while it is typed in gives its value once more, while the others still have those of the old rows. */
   let isDrawing = false;
 
@@ -139,10 +139,7 @@ export function bindRowList<T, R extends object>(
     const { rows: before, bringBack } = untouched;
     untouched = null;
     rows = before;
-    if (bringBack) {
-      bringBack();
-      return;
-    }
+    if (bringBack?.()) return;
     kind.write(record, before);
     subject.commit(record);
   }

@@ -4,6 +4,7 @@ import type { Effect } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import type { Subject } from '../../kit/fields.ts';
 import { commitLater } from '../history/history.ts';
+import { currentEntry } from '../history/history-list.ts';
 import { keepClips } from '../keep-clips.ts';
 import { editingEffect } from '../live-clips.ts';
 import { draw } from '../refresh.ts';
@@ -61,8 +62,19 @@ export function drawnSubject<T extends object>({
     },
     refuse,
     keep() {
-      const ids = clips().map(({ id }) => id);
-      return ids.length > 1 ? keepDrawn(ids) : null;
+      const kept = clips();
+      // While words are typed on the stage, or a font loads, the clip has less than the record.
+      const isLive = () => clips().some(({ text, shape }) => (text ?? shape) === record());
+      const isAlone = kept.length === 1;
+      if (isAlone && !isLive()) return null;
+      const step = currentEntry();
+      const bringBack = keepDrawn(kept.map(({ id }) => id));
+      return () => {
+        // What an agent has written since stays.
+        if (isAlone && (step !== currentEntry() || !isLive())) return false;
+        bringBack();
+        return true;
+      };
     },
   };
 }

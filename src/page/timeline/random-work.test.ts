@@ -1,6 +1,8 @@
 /** A person at work with keys, menus and the pointer, in one project and then in another. */
 import { expect, test } from 'vitest';
+import { clipStart } from '#core/clips/clips.ts';
 import { type RandomSource, randomSource, savable, WAV } from '#core/document/testing.ts';
+import { sceneTimelineProject } from '#core/edits/scenes/scene-edit.ts';
 import { contentEdits } from '#core/edits/testing-contents.ts';
 import type { DragEdge } from '#core/effects/time-range.ts';
 import type { PresetId } from '#core/records/effects.ts';
@@ -15,6 +17,7 @@ import {
   rippleDelete,
   splitAtPlayhead,
 } from '../session/commands/clip-commands.ts';
+import { holdFrame } from '../session/commands/clip-parts.ts';
 import { copySelection, duplicateSelection, pasteClipboard } from '../session/commands/clipboard.ts';
 import { finishEdit, markerEdit, selectedClipIds } from '../session/commands/commands.ts';
 import {
@@ -36,18 +39,22 @@ import { stepHistory } from '../session/history/history.ts';
 import { currentEntry } from '../session/history/history-list.ts';
 import type { Snapshot } from '../session/history/history-types.ts';
 import { same, snapshot } from '../session/history/snapshot.ts';
+import { panels, type SceneLaneHandle } from '../session/panels.ts';
 import { select, selectRange, selectTogether, toggleMulti } from '../session/selection.ts';
-import { effectRows } from '../session/selection-sets.ts';
+import { clipsOutsideScene, effectRows } from '../session/selection-sets.ts';
 import { active, session } from '../session/session.ts';
-import { blindStage, clip, messages, openProject } from '../session/testing.ts';
+import { blindStage, clip, layer, messages, openProject } from '../session/testing.ts';
+import { changeLiveVideo } from '../session/track-upkeep.ts';
 import { dragClip } from './drags/clip-drag.ts';
 import { dragRange } from './drags/range-drag.ts';
 import type { TimelineDrag } from './drags/timeline-drag.ts';
 
 const MAX_CLIPS = 25;
 
-const anyClip = (random: RandomSource): Layer => random.pick(session.state.layers);
-const anyTrack = (random: RandomSource): string => random.pick(session.state.tracks!).id;
+/** What the timeline offers: while it shows one scene alone, nothing outside of that. */
+const shown = (): Project => sceneTimelineProject(session.state, panels.sceneLane?.activeId);
+const anyClip = (random: RandomSource): Layer => random.pick(shown().layers);
+const anyTrack = (random: RandomSource): string => random.pick(shown().tracks!).id;
 const anyEdge = (random: RandomSource): DragEdge => random.pick<DragEdge>(['move', 'move', 'start', 'end']);
 
 /** Some steps of the pointer, and then a release or Escape. */
@@ -72,7 +79,7 @@ const commands: Readonly<Record<string, (random: RandomSource) => void>> = {
   select: (random) => select(anyClip(random).id),
   pick: (random) => toggleMulti(anyClip(random).id),
   selectEffect(random) {
-    const row = random.pick(effectRows());
+    const row = random.pick(effectRows(shown()));
     const range = row && random.pick(row.lane.effects);
     if (range) selectRange(row.track.id, row.lane.id, range);
   },
@@ -100,7 +107,7 @@ const commands: Readonly<Record<string, (random: RandomSource) => void>> = {
     if (group?.group) addInnerTrack(group.id, random.pick(['media', 'audio']));
   },
   relocate(random) {
-    const group = random.pick(session.state.layers.filter((layer) => layer.group));
+    const group = random.pick(shown().layers.filter((layer) => layer.group));
     relocateMembers([anyClip(random).id], random.pick([null, group?.id ?? null]), random.chance(0.3));
   },
   turn: (random) => turnPicked(random.pick([90, -90, 33])),
@@ -119,12 +126,13 @@ const commands: Readonly<Record<string, (random: RandomSource) => void>> = {
   },
   drag: (random) => dragAtRandom(dragClip(anyClip(random).id, anyEdge(random)), random),
   dragEffect(random) {
-    const row = random.pick(effectRows());
+    const row = random.pick(effectRows(shown()));
     const range = row && random.pick(row.lane.effects);
     if (!range) return;
     const address = { trackId: row.track.id, laneId: row.lane.id, id: range.id };
     dragAtRandom(dragRange(address, anyEdge(random)), random);
   },
+  /** Some work of an editor on any clip. */
   content(random) {
     const edits = Object.values(contentEdits);
     markerEdit(() => random.pick(edits)(session.state, random));
@@ -208,4 +216,66 @@ test('whatever a person does, it can be saved, undone to the beginning and redon
   for (let seed = 1; seed <= 2 || (left().length && seed <= 8); seed++) await workAtRandom(seed, 300, done);
   expect(left()).toEqual([]);
   // Quick by itself, but the suite leaves it a small part of the machine.
+}, 240_000);
+
+/** Two scenes on the same tracks, of which the timeline shows one alone, with an effect on each clip. */
+function openScene(random: RandomSource): void {
+  const video = { duration: 20, speed: 1, loop: false } as Layer['video'];
+  const scenes = ['first', 'second', 'third'].map((id, index) => ({
+    id,
+    name: id,
+    start: index * 6,
+    end: index * 6 + 6,
+  }));
+  const clips = scenes.flatMap(({ id: sceneId, start }, index) => {
+    const on = (trackId: string, from: number, to: number, more: Partial<Layer> = {}) =>
+      clip(index ? `${trackId}-${sceneId}` : trackId, start + from, start + to, {
+        trackId,
+        sceneId,
+        ...more,
+      });
+    return [
+      on('film', 0, 2, { video }),
+      on('next', 3, 4.5, { trackId: 'film', video }),
+      on('title', 1, 3),
+      on('sound', 0, 4, { src: WAV, video }),
+    ];
+  });
+  openProject(clips, { scenes, durationInFrames: 600 }, { stage: blindStage() });
+  for (const { id } of clips.filter(({ src }) => src !== WAV)) addEffectToClip(layer(id), 'blur', 0);
+  const { id: activeId } = random.pick(scenes);
+  panels.sceneLane = { activeId, deselect() {}, showAll() {} } as unknown as SceneLaneHandle;
+}
+
+test('while the timeline shows one scene, what is outside of it stays as it is, whatever a person does', () => {
+  const { content: _, ...others } = commands;
+  const more: typeof commands = {
+    speed: (random) =>
+      markerEdit(() => changeLiveVideo(session.selectedId!, { speed: random.pick([0.8, 2]) })),
+    hold: (random) =>
+      markerEdit(() => holdFrame(active()!, session.frame / session.state.fps, random.next())),
+    deleteTwice() {
+      removeSelected();
+      removeSelected();
+    },
+  };
+  for (const [name, command] of Object.entries({ ...others, ...more })) {
+    for (let seed = 1; seed <= 8; seed++) {
+      const random = randomSource(seed);
+      openScene(random);
+      const pressed = anyClip(random);
+      select(pressed.id);
+      session.frame = Math.round((clipStart(pressed) + random.next()) * session.state.fps);
+      const hidden = clipsOutsideScene();
+      const told = () => {
+        const clips = session.state.layers.filter(({ id }) => hidden.has(id));
+        const ranges = effectRows().flatMap(({ lane }) => lane.effects);
+        const effects = ranges.filter(({ clipId }) => hidden.has(clipId!));
+        return Object.fromEntries([...clips, ...effects].map((item) => [item.id, item]));
+      };
+      const before = structuredClone(told());
+      command(random);
+      expect(told(), `${name}, seed ${seed}`).toEqual(before);
+    }
+  }
 }, 240_000);

@@ -321,6 +321,11 @@ test('a film is trimmed, sped up and panned as it is typed and dragged, in one u
   expect(await values()).toEqual(['2', '8', '0']);
   for (let step = 0; step < 2; step++) await page.click('#undo');
   expect(await values()).toEqual(['1', '8', '0']);
+
+  // The film doesn't run on from the frame that is to be held while the length is typed.
+  await page.click('#play');
+  await page.click('#videoHold');
+  expect(await page.getAttribute('#play', 'aria-label')).toBe('재생');
 });
 
 /** How far each choice in the inspector moves by being made, in pixels, where it does. */

@@ -136,6 +136,8 @@ function fitToPlayback(): void {
 async function askForHold(): Promise<void> {
   const clip = videoClip();
   if (!clip || isAudioSource(clip.src)) return;
+  // The frame that was seen at the press is meant, not the one that comes while the length is typed.
+  if (session.playing) setPlaying(false);
   const length = await askText(
     { title: t('프레임 정지 삽입'), label: t('정지 길이(초)'), value: '1' },
     control('videoHold').ownerDocument,

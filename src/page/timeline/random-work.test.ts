@@ -218,7 +218,7 @@ test('whatever a person does, it can be saved, undone to the beginning and redon
   // Quick by itself, but the suite leaves it a small part of the machine.
 }, 240_000);
 
-/** Two scenes on the same tracks, of which the timeline shows one alone, with an effect on each clip. */
+/** Three scenes on the same tracks, of which the timeline shows one alone, with an effect on each clip. */
 function openScene(random: RandomSource): void {
   const video = { duration: 20, speed: 1, loop: false } as Layer['video'];
   const scenes = ['first', 'second', 'third'].map((id, index) => ({

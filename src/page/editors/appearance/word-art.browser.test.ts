@@ -35,9 +35,11 @@ test('looks and saved styles change how a text looks, not its words and box', as
   document.querySelector<HTMLInputElement>('#wordArtStyleName')!.value = 'Mine';
   press('#wordArtSave');
   const list = document.querySelector<HTMLSelectElement>('#wordArtSaved')!;
-  await vi.waitFor(() => expect(list.options).toHaveLength(2), 20_000);
+  // Other pages save styles meanwhile.
+  const place = () => Array.from(list.options, ({ text }) => text).indexOf('Mine');
+  await vi.waitFor(() => expect(place()).toBeGreaterThan(0), 20_000);
   text = normalizeText({ content: 'other 5', label: {}, count: { to: 5 }, fontFamily: 'jua' });
-  list.value = '0';
+  list.selectedIndex = place();
   list.dispatchEvent(new Event('change'));
   press('#wordArtSavedApply');
   await flushStyles();

@@ -54,16 +54,18 @@ test('a saved style with a counter counts to what a text says, or to where it co
   const refuse = (reason: unknown) => expect.unreachable(String(reason));
   bindWordArt({ record: leadText, target: () => session.selectedId!, restyle: relookTexts, refuse });
   const list = document.querySelector<HTMLSelectElement>('#wordArtSaved')!;
-  for (const [index, [id, count]] of [
-    ['up', { from: 0, to: 2500, grouping: true }] as const,
-    ['down', { from: 10, to: 0 }] as const,
-  ].entries()) {
+  for (const [id, count] of [
+    ['up', { from: 0, to: 2500, grouping: true }],
+    ['down', { from: 10, to: 0 }],
+  ] as const) {
     selectAlone(layer(id));
     document.querySelector<HTMLInputElement>('#wordArtStyleName')!.value = id;
     document.querySelector<HTMLElement>('#wordArtSave')!.click();
-    await expect.poll(() => list.options.length).toBe(index + 2);
+    // Other pages save styles meanwhile.
+    const place = () => Array.from(list.options, ({ text }) => text).indexOf(id);
+    await expect.poll(place).toBeGreaterThan(0);
     selectAlone(layer('films'));
-    list.selectedIndex = index + 1;
+    list.selectedIndex = place();
     list.dispatchEvent(new Event('change'));
     document.querySelector<HTMLElement>('#wordArtSavedApply')!.click();
     await expect.poll(() => layer('films').text!.count).toMatchObject(count);

@@ -83,13 +83,13 @@ export function keepSelectionInSight(before = session.selectedId): boolean {
   const isHidden = clip !== undefined && clip.id !== before && !clipsInSight().includes(clip);
   if (isHidden) selectNothing();
   const { multiSelection, timePick } = session;
-  for (const ids of [multiSelection, timePick.clips]) {
-    for (const id of ids) if (closedAncestor(clipById(id) ?? {})) ids.delete(id);
-  }
+  const isClosed = (id: string) => closedAncestor(clipById(id) ?? {}) !== null;
+  const closed = [...multiSelection, ...timePick.clips].filter(isClosed);
+  for (const ids of [multiSelection, timePick.clips]) for (const id of closed) ids.delete(id);
   unpickRanges((trackId) => closedAncestor({ trackId }) !== null);
   // An undo may lead back to an effect whose lane was closed since.
   if (session.selectedEffectTrackId) panels.timeline?.rememberExpanded(session.selectedTrackId!);
-  return isHidden || group !== null;
+  return isHidden || group !== null || closed.length > 0;
 }
 
 /** Nor does an effect stay selected when the lanes of its track close. */

@@ -6,7 +6,7 @@ import type { View, ViewChild } from '../../kit/view.ts';
 import { selectFrom } from '../../session/history/apply.ts';
 import { commit } from '../../session/history/history.ts';
 import { currentEntry } from '../../session/history/history-list.ts';
-import { panels, type TimelineHandle } from '../../session/panels.ts';
+import { type InspectorHandle, panels, type TimelineHandle } from '../../session/panels.ts';
 import { pickEffect, select, toggleMulti } from '../../session/selection.ts';
 import { selectionSet } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
@@ -242,11 +242,12 @@ test('a group that closes over the selected clip is selected in its place, so th
   expect([session.selectedId, session.selectedTrackId]).toEqual(['g', 'g']);
   select('c');
   toggleGroupOpen('g');
-  session.expandedGroups.add('g');
   for (const id of ['a', 'b', 'd']) toggleMulti(id);
   expect(selectionSet()).toEqual(['c', 'a', 'b', 'd']);
+  const told: string[][] = [];
+  panels.inspector = { sync: () => void told.push(selectionSet()) } as InspectorHandle;
   toggleGroupOpen('g');
-  expect([session.selectedId, selectionSet()]).toEqual(['d', ['c', 'd']]);
+  expect([session.selectedId, told]).toEqual(['d', [['c', 'd']]]);
 });
 
 test('an effect whose lane closes is no longer selected, and opens it again when an undo selects it', () => {

@@ -20,8 +20,11 @@ test.each([
   ['media/My%20trip.jpg', 'My trip.jpg', 'My%20trip.jpg'],
   ['media/IMG_2.jpg', 'IMG_2.jpg', undefined],
 ])('what a project calls %s is found among the files', (src, name, found) => {
-  const files = ['photos/day 1/IMG_1.jpg', 'photos/day 2/IMG_1.jpg', 'My%20trip.jpg'].map((value) =>
-    Object.defineProperty(new File([], value.split('/').at(-1)!), 'webkitRelativePath', { value }),
+  const files = ['day 3/IMG_1.jpg', 'photos/day 1/IMG_1.jpg', 'photos/day 2/IMG_1.jpg', 'My%20trip.jpg'].map(
+    (value) => Object.defineProperty(new File([], value.split('/').at(-1)!), 'webkitRelativePath', { value }),
   );
-  expect(fileFor({ src, name, kind: 'file', font: false }, files)?.webkitRelativePath).toBe(found);
+  const request = { src, name, kind: 'file', font: false } as const;
+  // Whose picture is no other's.
+  const other = { ...request, src: 'day 3/IMG_1.jpg', name: 'IMG_1.jpg' };
+  expect(fileFor(request, files, [request, other])?.webkitRelativePath).toBe(found);
 });

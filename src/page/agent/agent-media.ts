@@ -24,18 +24,33 @@ export function takeAgentFiles(files: readonly File[]): boolean {
 
 const namesUpwards = (path: string) => searchable(path).split('/').reverse();
 
-/** Cameras call the files in each of their folders the same. Those of a dropped folder know where they lay. */
-export function fileFor({ name, src }: MediaRequest, files: readonly File[]): File | undefined {
+/** More than 0 when the name is the same, and the more the further the folders around it are too. */
+function likeness({ name, src }: MediaRequest, file: File): number {
   const [written, ...folders] = namesUpwards(src);
-  const names = [searchable(name), written];
-  const likeness = (file: File) => {
-    const [own, ...around] = namesUpwards(file.webkitRelativePath || file.name);
-    if (!names.includes(own)) return 0;
-    const other = folders.findIndex((folder, index) => folder !== around[index]);
-    return 1 + (other < 0 ? folders.length : other);
-  };
-  const best = Math.max(1, ...files.map(likeness));
-  return files.find((file) => likeness(file) === best);
+  const [own, ...around] = namesUpwards(file.webkitRelativePath || file.name);
+  if (own !== searchable(name) && own !== written) return 0;
+  const other = folders.findIndex((folder, index) => folder !== around[index]);
+  return 1 + (other < 0 ? folders.length : other);
+}
+
+/**
+ * Cameras call the files in each of their folders the same. Those of a dropped folder know where they lay, and wait for the
+ * one of all `requests` that names their folder.
+ */
+export function fileFor(
+  request: MediaRequest,
+  files: readonly File[],
+  requests: readonly MediaRequest[],
+): File | undefined {
+  let best: File | undefined;
+  let most = 0;
+  for (const file of files) {
+    const like = likeness(request, file);
+    if (like <= most || requests.some((other) => likeness(other, file) > like)) continue;
+    best = file;
+    most = like;
+  }
+  return best;
 }
 
 export async function takeFile(request: MediaRequest, file: File, media: LoadedMedia): Promise<void> {
@@ -97,7 +112,7 @@ export function askAgentMedia(requests: readonly MediaRequest[], media: LoadedMe
         if (isAsking) showRequests(requests, media);
       };
       for (const request of missing()) {
-        const file = fileFor(request, [...left]);
+        const file = fileFor(request, [...left], requests);
         if (file) await use(request, file);
       }
       const [last, ...others] = missing();

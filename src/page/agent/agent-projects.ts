@@ -76,7 +76,7 @@ async function gatherMedia(
     if (found) media.set(request.src, found);
   }
   for (const request of requests) {
-    const file = media.has(request.src) ? undefined : fileFor(request, files);
+    const file = media.has(request.src) ? undefined : fileFor(request, files, requests);
     if (file) await takeFile(request, file, media);
   }
   if (requests.every(({ src }) => media.has(src))) return media;

@@ -270,6 +270,28 @@ test('while the timeline shows one scene, a track passes the next one that is se
   expect(session.state.tracks!.map(({ id }) => id)).toEqual(['b', 'a', 'out']);
 });
 
+test('a track that changes its place in one scene covers nothing else in another', () => {
+  const scenes = ['s', 'z'].map((id, index) => ({ id, name: id, start: index * 2, end: index * 2 + 2 }));
+  const inScene = (id: string, sceneId: string, start: number, trackId = id) =>
+    clip(id, start, start + 2, { sceneId, trackId });
+  openProject(
+    [
+      inScene('film', 's', 0),
+      inScene('later', 'z', 2, 'film'),
+      inScene('title', 'z', 2),
+      inScene('b', 's', 0),
+    ],
+    { scenes },
+  );
+  panels.sceneLane = { activeId: 's' } as SceneLaneHandle;
+  select('film');
+  const order = () => session.state.tracks!.map(({ id }) => id);
+  moveTrack(1);
+  expect(order()).toEqual(['b', 'film', 'title']);
+  moveTrack(-1);
+  expect(order()).toEqual(['film', 'b', 'title']);
+});
+
 test('gaps close behind removed clips and before a clip; a refusal removes nothing', () => {
   rippleDelete(['b']);
   expect(layer('c').timing).toEqual({ start: 3, end: 5 });

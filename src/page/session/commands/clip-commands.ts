@@ -32,7 +32,7 @@ import { rememberClipTimes } from '../track-upkeep.ts';
 import { slideClips } from './clip-parts.ts';
 import { finishEdit, recordEdit, removeClips, selectedClipIds } from './commands.ts';
 import { resetPlacement } from './placements.ts';
-import { siblingTrackDefinitions } from './tracks.ts';
+import { reorderProjectTrack, seenOnTracks, siblingTrackDefinitions } from './tracks.ts';
 
 /** The time, moved to the nearest at which the clip shows. */
 export function clipAt(clip: Layer, seconds: number): number {
@@ -119,10 +119,12 @@ export function moveTrack(direction: 1 | -1): void {
   const place = siblings.findIndex((track) => track.id === session.selectedTrackId);
   const [track, neighbour] = [siblings[place], siblings[place + direction]];
   if (!track || !neighbour) return;
-  session.state.tracks = tracks.map((other) => {
-    if (other === track) return neighbour;
-    return other === neighbour ? track : other;
-  });
+  if (seenOnTracks([track.id, neighbour.id]).isWhole) {
+    session.state.tracks = tracks.map((other) => {
+      if (other === track) return neighbour;
+      return other === neighbour ? track : other;
+    });
+  } else reorderProjectTrack(track.id, neighbour.id, direction < 0);
   finishEdit();
 }
 

@@ -59,9 +59,27 @@ export function reorderProjectTrack(from: string, to: string, after = false): bo
     status(t('같은 그룹 안에서만 트랙 순서를 바꿀 수 있습니다.'));
     return false;
   }
-  state.tracks = reorderTrackDefinitions(state.tracks ?? [], from, to, after);
+  const wanted = reorderTrackDefinitions(state.tracks ?? [], from, to, after);
+  state.tracks = seenOnTracks([from]).isWhole ? wanted : inPlace(from, wanted);
   ensureTracks();
   return true;
+}
+
+/**
+ * What is seen in the order that is wanted, but with a track where it is: those that it would pass move past it. Else its clips in other
+ * scenes would cover what lies over them there. Where those tracks are needed there too, nothing is gained.
+ */
+function inPlace(id: string, wanted: Track[]): Track[] {
+  const { tracks = [] } = session.state;
+  const isInFront = (list: readonly Track[], other: Track) =>
+    list.indexOf(other) > list.findIndex((track) => track.id === id);
+  const passed = siblingTrackDefinitions(id).filter(
+    (other) => isInFront(tracks, other) !== isInFront(wanted, other),
+  );
+  if (!passed.length || !seenOnTracks(passed.map((track) => track.id)).isWhole) return wanted;
+  const rest = tracks.filter((track) => !passed.includes(track));
+  const place = rest.findIndex((track) => track.id === id);
+  return rest.toSpliced(isInFront(wanted, passed[0]!) ? place + 1 : place, 0, ...passed);
 }
 
 export function selectTrack(id: string): void {

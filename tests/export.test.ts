@@ -139,9 +139,16 @@ test('a person exports the project from the dialog and gets a file', async () =>
   expect(films.probe('dialog.mp4').streams).toMatchObject([{ codec_name: 'h264', width: 1280, height: 720 }]);
 
   const film = own.locator('#resultVideo');
+  const isPaused = () => film.evaluate((video: HTMLVideoElement) => video.paused);
+  const { x, y } = (await film.boundingBox())!;
+  await own.mouse.click(x + 40, y + 40);
+  await expect.poll(isPaused).toBe(false);
+  await own.keyboard.press('Space');
+  await expect.poll(isPaused).toBe(true);
+  expect(await own.inputValue('#frameNumber'), 'nothing plays on the stage').toBe('0');
   await film.evaluate((video: HTMLVideoElement) => video.play());
   await own.click('#closeResult');
-  expect(await film.evaluate((video: HTMLVideoElement) => video.paused)).toBe(true);
+  expect(await isPaused()).toBe(true);
 
   await own.click('#render');
   await own.click('#exportStart');

@@ -7,10 +7,10 @@ import { isTyping } from '../kit/typing.ts';
 import { session } from '../session/session.ts';
 import { CLIP_RANGE } from '../timeline/bars/range-bar.ts';
 
-/** Takes the focus from a button, a check box or a slider, so that Space and the other keys reach the editor again. */
+/** Takes the focus from a button, a check box, a slider or a player, so that Space and the other keys reach the editor again. */
 export function releaseControlFocus(): void {
   const focused = activeElement();
-  if (!isElement(focused) || isTyping(focused) || !focused.matches('input, button')) return;
+  if (!isElement(focused) || isTyping(focused) || !focused.matches('input, button, video, audio')) return;
   focused.blur();
 }
 

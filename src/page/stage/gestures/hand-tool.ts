@@ -76,10 +76,9 @@ function pressSpace(event: KeyboardEvent): void {
   const { key, metaKey, ctrlKey, altKey, repeat } = event;
   if (key !== ' ' || metaKey || ctrlKey || altKey || event.isComposing) return;
   const target = keyTarget(event);
-  if (!target || isTyping(target)) return;
+  // A player keeps its own Space.
+  if (!target || isTyping(target) || target.closest('video, audio')) return;
   if (target.closest('#assets [data-asset-id]')) {
-    // A player keeps its own Space.
-    if (target.closest('video, audio')) return;
     consume(event);
     if (!repeat) panels.library?.previewSelected();
     return;

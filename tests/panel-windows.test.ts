@@ -58,7 +58,7 @@ test("Delete in the library's own window means the picked asset, not the clip in
   expect(await page.locator('.timeline-bar').count()).toBe(2);
 });
 
-test("Delete after a press in the text panel's own window means the words on the stage, not their clip", async () => {
+test("keys after a press in the text panel's own window mean the words on the stage, not their clip or the film", async () => {
   const page = await editor.open();
   await page.click('[data-asset-tab="more"]');
   await page.click('#addText');
@@ -68,10 +68,14 @@ test("Delete after a press in the text panel's own window means the words on the
   await page.locator('.layer-range', { hasText: '텍스트' }).dblclick();
   await page.locator('.inline-text-edit:focus').waitFor();
   // A heading takes no focus.
-  for (const place of ['[data-panel="text"] h2', '#textAlignToolbar [data-value="left"]']) {
+  for (const [place, key] of [
+    ['[data-panel="text"] h2', 'Delete'],
+    ['#textAlignToolbar [data-value="left"]', 'Delete'],
+    ['#textAlignToolbar [data-value="left"]', 'Space'],
+  ] as const) {
     await inspector.bringToFront();
     await inspector.locator(place).first().click();
-    await inspector.keyboard.press('Delete');
+    await inspector.keyboard.press(key);
     await page.waitForFunction(() => document.hasFocus());
     expect(await page.textContent('.inline-text-edit:focus')).toBe('텍스트');
   }

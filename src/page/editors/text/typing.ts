@@ -225,7 +225,8 @@ function returnByKey(event: KeyboardEvent): void {
   if (!typing || !(isNowhere || isAtWork(target)) || isTyping(target) || ctrlKey || metaKey) return;
   const isNumber = isElement(target) && target.matches('[type="number"]');
   // A number takes further digits, and buttons and switches a space for a press.
-  if (!(isNumber ? /^([^\d.,+-]|Delete)$/u : /^(\S|Delete|Backspace)$/u).test(key)) return;
+  const isTaken = isNumber ? /^([\d.,+-]|Backspace)$/.test(key) : key === ' ' && !isNowhere;
+  if (isTaken || !/^(.|Delete|Backspace)$/u.test(key)) return;
   // What the key writes goes where the focus is by then.
   showMainWindow();
   typing.rich.returnFocus();

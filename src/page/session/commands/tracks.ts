@@ -123,7 +123,7 @@ function addTrack(track: Track, message: string): void {
   finishEdit(message);
 }
 
-/** The ids of the clips on some tracks but for those that a scene shown alone hides, and whether there are any of these. */
+/** The ids of the clips on some tracks but for those that a scene shown alone hides, and whether they are all that lie there. */
 export function seenOnTracks(ids: readonly string[]): { seen: string[]; isWhole: boolean } {
   const hidden = clipsOutsideScene();
   const clips = session.state.layers.flatMap((clip) => (ids.includes(clipTrackId(clip)) ? [clip.id] : []));

@@ -109,6 +109,9 @@ test('an agent looks and listens while the person stays where they are', async (
   expect(await place()).toEqual({ frame: 12, clips: ['text'] });
 
   // The person reads what it did, and goes there only when they want to.
+  for (let times = 0; times < 6; times++) await page.click('#timelineZoomIn');
+  const timeline = page.locator('#effectTimeline');
+  await timeline.evaluate((element) => element.scrollTo({ left: element.scrollWidth }));
   await page.click('#aiButton');
   await page.keyboard.press('Escape');
   expect(await page.locator('#agentPanel').isVisible()).toBe(false);
@@ -118,6 +121,10 @@ test('an agent looks and listens while the person stays where they are', async (
   const hint = entries(page).filter({ hasText: 'AI: 0.50s · #15 — Look here' });
   await hint.getByText('이 위치로 이동').click();
   expect(await page.inputValue('#frameNumber')).toBe('15');
+  const { x, width } = (await timeline.boundingBox())!;
+  const playhead = (await page.locator('.timeline-playhead').boundingBox())!;
+  expect(playhead.x - x).toBeGreaterThan(0);
+  expect(playhead.x - x).toBeLessThan(width);
 
   // It is still there when the project opens again.
   await page.close();

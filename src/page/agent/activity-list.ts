@@ -3,7 +3,7 @@ import { dateLocale, t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
 import { type Bridge, bridge } from '../link/bridge.ts';
 import { seekTo } from '../session/clock.ts';
-import type { AgentActivity } from '../session/panels.ts';
+import { type AgentActivity, panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 
 /** The most entries that the list keeps. */
@@ -71,7 +71,10 @@ function removeItem(item: Element): void {
 function seekAction(seconds: number): NonNullable<AgentActivity['action']> {
   return {
     label: t('이 위치로 이동'),
-    run: () => seekTo(Math.round(seconds * session.state.fps)),
+    run() {
+      seekTo(Math.round(seconds * session.state.fps));
+      panels.timeline?.revealPlayhead();
+    },
   };
 }
 

@@ -245,6 +245,38 @@ test('work of two crashed tabs is offered again, each to a tab that follows', as
   expect(found.sort()).toEqual(['0초 ~ 1.5초 · 1.5초', '0초 ~ 2.5초 · 2.5초']);
 });
 
+test('a backup that takes long to restore does not come over a project that was opened after it', async () => {
+  const context = await editor.newContext();
+  const page = await editor.open({}, context);
+  await splitCat(page);
+  await backedUp(page);
+  await crash(page);
+
+  const again = await editor.open({}, context);
+  await again.evaluate(() => {
+    const released = new Promise((resolve) => {
+      window.addEventListener('release', resolve);
+    });
+    const { addEventListener } = EventTarget.prototype;
+    Object.defineProperties(HTMLImageElement.prototype, {
+      complete: { value: false },
+      addEventListener: {
+        value(this: HTMLImageElement, type: string, listener: () => void) {
+          addEventListener.call(this, type, () => void released.then(listener));
+        },
+      },
+    });
+  });
+  await again.click('#restoreYes');
+  const buffer = Buffer.from(JSON.stringify({ layers: [], durationInFrames: 30 }));
+  await again.setInputFiles('#load', { name: 'Short.json', mimeType: 'application/json', buffer });
+  await says(again, 'Short.json을(를) 열었습니다.');
+  await again.evaluate(() => void window.dispatchEvent(new Event('release')));
+  // It is still offered.
+  await again.locator('#restoreYes:enabled').waitFor();
+  expect(await again.textContent('#projectName')).toContain('Short');
+});
+
 test('files that were only collected so far outlive a crash too', async () => {
   const context = await editor.newContext();
   const page = await editor.open({}, context);

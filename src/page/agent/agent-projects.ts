@@ -23,14 +23,11 @@ interface OpenOptions {
   /** For a project without a name. */
   fallbackName: string;
   /** Whether the person has not chosen another one meanwhile. */
-  isWanted?: () => boolean;
+  isWanted: () => boolean;
 }
 
 /** Never rejects: the status line tells how it ended. */
-async function openAgentProject(
-  spec: object,
-  { files, fallbackName, isWanted = () => true }: OpenOptions,
-): Promise<void> {
+async function openAgentProject(spec: object, { files, fallbackName, isWanted }: OpenOptions): Promise<void> {
   const canceled = t('프로젝트 열기를 취소했습니다.');
   try {
     const media = await gatherMedia(mediaRequests(spec), files);

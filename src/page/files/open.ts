@@ -55,9 +55,6 @@ export async function openProjectDialog(): Promise<void> {
   }
 }
 
-/** The file that the person has chosen last. A long one that they chose before must not come over it later. */
-let lastChosen: File | null = null;
-
 /**
  * Tells what becomes of it in the status line; never rejects. `handle` lets later saves write the file again, and `files`
  * are others that came with it.
@@ -69,9 +66,8 @@ export async function openProjectFile(
 ): Promise<void> {
   await ready();
   closeOpenPrompt();
-  if (!(await mayReplaceProject())) return;
-  lastChosen = chosen;
-  const isWanted = () => lastChosen === chosen;
+  const isWanted = await mayReplaceProject();
+  if (!isWanted) return;
   status(t('{0} 여는 중…', chosen.name));
   try {
     const { file, content: kind } = await readSettled(chosen, { handle }, projectFileKind);

@@ -40,16 +40,21 @@ export interface UncheckedDocument {
 let givenUp: HistoryEntry | undefined;
 /** The same of files that are still coming in. */
 let isImportGivenUp = false;
+let openings = 0;
 
 /**
  * Whether another project may take the live one's place. The person is asked where unsaved work would be lost. To be called
- * as each opening begins: what they answered before was meant for another one, which may have failed.
+ * as each opening begins: what they answered before was meant for another one, which may have failed. When they agree, it
+ * gives what `openInstead` asks: whether they have not chosen yet another one since, which a long opening must not come over.
  */
-export function mayReplaceProject(page: Document = document): Promise<boolean> {
+export async function mayReplaceProject(page: Document = document): Promise<(() => boolean) | null> {
   givenUp = undefined;
   isImportGivenUp = false;
   giveTyped();
-  return mayLoseWork(page);
+  if (!(await mayLoseWork(page))) return null;
+  openings++;
+  const own = openings;
+  return () => own === openings;
 }
 
 async function mayLoseWork(page: Document = document): Promise<boolean> {

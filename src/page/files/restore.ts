@@ -139,7 +139,7 @@ async function continueEnded(record: FoundBackup): Promise<void> {
 }
 
 /** Opens as much of it as is sound. Gives a note of the rest. */
-async function openBackup(record: FoundBackup, nameless: string): Promise<string> {
+async function openBackup(record: FoundBackup, nameless: string, isWanted?: () => boolean): Promise<string> {
   const blobs = new Map([...lostBlobs(record), ...record.blobs, ...(await findUncopied(record))]);
   const { project, history } = fromBackup({ ...record, blobs });
   await nameUndrawnTexts([project, ...(history?.entries ?? [])]);
@@ -151,7 +151,7 @@ async function openBackup(record: FoundBackup, nameless: string): Promise<string
   await replaceLostFiles([salvaged.project, ...(history?.entries ?? [])]);
   const isDamaged = salvaged.damaged.length > 0;
   const steps = isDamaged ? history && uncheckedHistory(history) : history;
-  await openInstead(salvaged.project, steps, record.frame);
+  await openInstead(salvaged.project, steps, record.frame, isWanted);
   // From here on the live project is what was found.
   await takeFound();
   session.projectNameIsDefault = record.projectNameIsDefault === true;
@@ -190,21 +190,28 @@ function ask(record: FoundBackup): void {
     yes.disabled = true;
     no.disabled = true;
     try {
-      if (!(await mayReplaceProject())) return;
-      const note = await holdingMedia(() => openBackup(record, t('복구한 프로젝트')));
-      session.savedEntry = null;
-      control('restoreBanner').hidden = true;
-      updateTitle();
-      scheduleBackup(0);
-      status(t('브라우저 백업에서 복구했습니다. ⌘/Ctrl+S로 파일에 저장하세요.') + note);
-    } catch (error) {
-      status(t('복구하지 못했습니다. 백업은 그대로 두었습니다: ') + messageForPeople(error));
+      const isWanted = await mayReplaceProject();
+      if (isWanted) await restore(record, isWanted);
     } finally {
       yes.disabled = false;
       no.disabled = false;
     }
   });
   no.onclick = onPress(discard);
+}
+
+async function restore(record: FoundBackup, isWanted: () => boolean): Promise<void> {
+  try {
+    const note = await holdingMedia(() => openBackup(record, t('복구한 프로젝트'), isWanted));
+    session.savedEntry = null;
+    control('restoreBanner').hidden = true;
+    updateTitle();
+    scheduleBackup(0);
+    status(t('브라우저 백업에서 복구했습니다. ⌘/Ctrl+S로 파일에 저장하세요.') + note);
+  } catch (error) {
+    if (!isWanted()) return;
+    status(t('복구하지 못했습니다. 백업은 그대로 두었습니다: ') + messageForPeople(error));
+  }
 }
 
 /** The second press of a double click is no answer: by then the question may be about other work. */

@@ -157,5 +157,5 @@ async function mayLeave(page: Document): Promise<boolean> {
     if (link.project?.saveError) throw new Error(link.project.saveError);
     return true;
   }
-  return mayReplaceProject(page);
+  return (await mayReplaceProject(page)) !== null;
 }

@@ -28,8 +28,9 @@ async function openAgentLink(): Promise<void> {
   // A reload must not open it again over what was edited since.
   dropHash();
   await ready();
-  if (await mayReplaceProject()) {
-    await panels.agentProjects.open(project, { files: [], fallbackName: t('링크 프로젝트') });
+  const isWanted = await mayReplaceProject();
+  if (isWanted) {
+    await panels.agentProjects.open(project, { files: [], fallbackName: t('링크 프로젝트'), isWanted });
   } else {
     status(t('프로젝트 열기를 취소했습니다.'));
   }

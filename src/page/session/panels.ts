@@ -393,7 +393,7 @@ export interface AgentProjectsHandle {
    */
   open(
     project: object,
-    options: { files: readonly File[]; fallbackName: string; isWanted?: () => boolean },
+    options: { files: readonly File[]; fallbackName: string; isWanted: () => boolean },
   ): Promise<void>;
   /** Takes dropped files while it asks for media. Tells whether it did. */
   takeFiles(files: readonly File[]): boolean;

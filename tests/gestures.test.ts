@@ -162,6 +162,28 @@ test.each<[string, object[], object]>([
   expect(Math.hypot(nowX - cx, nowY - cy)).toBeLessThan(2);
 });
 
+test('clips that zooms have carried away stay where they are seen when they are mirrored together', async () => {
+  const shape = { type: 'rectangle', width: 300, height: 200 };
+  const layers = [-300, 200].map((x, index) => ({
+    ...{ id: `clip-${index}`, shape, placement: { x, y: 0, scale: 0.25 } },
+    effects: [{ start: 0, end: 2, effect: zoom }],
+  }));
+  const page = await editor.open({
+    address: `#json=${encodeURIComponent(JSON.stringify({ layers }))}`,
+    started: (opened) => says(opened, '프로젝트를 열었습니다'),
+  });
+  const middles = () =>
+    Promise.all(layers.map(({ id }) => middleOf(page, `[data-layer-id="${id}"].placement`)));
+  const before = await middles();
+  const barOf = (id: string) => page.locator(`.timeline-bar[data-layer-id="${id}"]`).first();
+  await barOf('clip-0').click();
+  await barOf('clip-1').click({ modifiers: ['Control'] });
+  await page.click('[data-group="basic"]');
+  await page.locator('[data-tab="place"]').click();
+  await page.click('#flipX');
+  expect((await middles()).flat()).toEqual(before.flat().map((side) => expect.closeTo(side, 0)));
+});
+
 test('several clips move, scale and align as one piece', async () => {
   const page = await open();
   await pickBoth(page);

@@ -48,10 +48,9 @@ function beforeTyping(clip: Layer): Layer {
 const typedClip: Subject<Layer> = {
   ...editedClip,
   commit(clip) {
-    const found = typing && bulkClips();
-    if (found && !found.mixed) {
-      for (const peer of found.peers) {
-        const change = changeOf(peer, typing!.field, typing!.value);
+    if (typing) {
+      for (const peer of peers()) {
+        const change = changeOf(peer, typing.field, typing.value);
         if (change) applyChange(peer, change);
       }
       session.bulkEdit = null;
@@ -85,12 +84,12 @@ export function installPlacementFields(): void {
     }),
   );
   for (const key of ['flipX', 'flipY'] as const) {
-    control(key).addEventListener('click', () =>
-      edit((clip) => {
-        const flipped = placed(clip, { [key]: !clip.placement[key] || undefined }, session.state);
-        return changedInPlace(clip, { ...clip, placement: flipped });
-      }),
-    );
+    control(key).addEventListener('click', () => {
+      const flip = !active()?.placement[key] || undefined;
+      edit((clip) =>
+        changedInPlace(clip, { ...clip, placement: placed(clip, { [key]: flip }, session.state) }),
+      );
+    });
   }
   control('resetPlacement').addEventListener('click', () => {
     const clip = active();
@@ -156,12 +155,18 @@ function typeValue(clip: Layer, field: TypedField, value: number): void {
   draw();
 }
 
-/** Gives the selected clip another placement, as one undo step. */
+/** Gives the selected clip, and those that are picked with it, another placement, as one undo step. */
 function edit(next: (clip: Layer) => Layer['placement']): void {
   const clip = active();
   if (!clip) return;
-  setPlacement(clip, next(clip));
+  for (const each of [clip, ...peers()]) setPlacement(each, next(each));
+  session.bulkEdit = null;
   recordEdit();
+}
+
+function peers(): readonly Layer[] {
+  const found = bulkClips();
+  return found && !found.mixed ? found.peers : [];
 }
 
 function showWholeGroup(): void {

@@ -146,6 +146,10 @@ test('a person exports the project from the dialog and gets a file', async () =>
   await own.keyboard.press('Space');
   await expect.poll(isPaused).toBe(true);
   expect(await own.inputValue('#frameNumber'), 'nothing plays on the stage').toBe('0');
+  await film.evaluate((video: HTMLVideoElement) => video.requestFullscreen());
+  await own.keyboard.press('m');
+  await own.evaluate(() => document.exitFullscreen());
+  expect(await own.isDisabled('#undo'), 'nothing changes behind a film in full screen').toBe(true);
   await film.evaluate((video: HTMLVideoElement) => video.play());
   await own.click('#closeResult');
   expect(await isPaused()).toBe(true);

@@ -213,14 +213,16 @@ export function isTakenUp(): boolean {
   return isTyping(focused) || (focused !== null && focused.closest('[role="menu"]') !== null);
 }
 
-/** Whether a key is for a dialog: nobody sees what it would do to the project behind that. */
-export function isInDialog(target: EventTarget | null): boolean {
-  return isElement(target) && target.ownerDocument.querySelector('dialog:modal') !== null;
+/** Whether a key is for a dialog or a film in full screen: nobody sees what it would do to the project behind that. */
+export function isCovered(target: EventTarget | null): boolean {
+  if (!isElement(target)) return false;
+  const { ownerDocument: page } = target;
+  return page.querySelector('dialog:modal') !== null || page.fullscreenElement?.localName === 'video';
 }
 
 /** Whether a key would change what is selected where nobody sees that: behind a dialog or the full-screen player. */
 export function isOutOfSight(target: EventTarget | null): boolean {
-  return isInDialog(target) || (isElement(target) && Boolean(target.ownerDocument.fullscreenElement));
+  return isCovered(target) || (isElement(target) && Boolean(target.ownerDocument.fullscreenElement));
 }
 
 /** Takes what is being typed as it stands, as Enter would: who presses the keys that save means it too. */

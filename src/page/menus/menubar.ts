@@ -3,7 +3,7 @@
 import { desktop } from '../kit/desktop.ts';
 import { control, listen, qsa } from '../kit/elements.ts';
 import { closeMenu, focusLastEntry, menuTrigger, openMenu } from '../kit/menu/popup-menu.ts';
-import { isInDialog } from '../kit/typing.ts';
+import { isCovered } from '../kit/typing.ts';
 import { type MenuName, menubarItems } from './menubar-menus.ts';
 
 /** In pixels. */
@@ -67,7 +67,7 @@ function pressKey(event: KeyboardEvent, button: HTMLElement): void {
 
 function pressF10(event: KeyboardEvent): void {
   const { key, ctrlKey, metaKey, shiftKey, target } = event;
-  if (key !== 'F10' || ctrlKey || metaKey || shiftKey || isInDialog(target)) return;
+  if (key !== 'F10' || ctrlKey || metaKey || shiftKey || isCovered(target)) return;
   event.preventDefault();
   const [first] = buttons();
   if (first) openMenubar(first);

@@ -3,7 +3,7 @@
 import { letterKey } from '#core/base/letter-key.ts';
 import { isDragging } from '../kit/drag.ts';
 import { control, listen, qs } from '../kit/elements.ts';
-import { isInDialog, isTyping } from '../kit/typing.ts';
+import { isCovered, isTyping } from '../kit/typing.ts';
 import { stepMarker } from '../session/commands/clip-commands.ts';
 import { makeGroup, ungroup } from '../session/commands/group-commands.ts';
 import { clearSelection } from '../session/selection.ts';
@@ -77,7 +77,7 @@ export function installShortcuts(): void {
       if (!qs('dialog[open]') && !isDragging()) clearSelection();
       return;
     }
-    if (isInDialog(event.target)) return;
+    if (isCovered(event.target)) return;
     // The browser would select the texts of all panels.
     if ((event.ctrlKey || event.metaKey) && letterKey(event) === 'a') event.preventDefault();
     const name = shortcutFor(event, zoomTarget());

@@ -150,7 +150,15 @@ test('a person exports the project from the dialog and gets a file', async () =>
   await own.keyboard.press('m');
   await own.evaluate(() => document.exitFullscreen());
   expect(await own.isDisabled('#undo'), 'nothing changes behind a film in full screen').toBe(true);
+  const isPlaying = async () => (await own.getAttribute('#play', 'aria-label')) === '일시정지';
   await film.evaluate((video: HTMLVideoElement) => video.play());
+  await own.click('#play');
+  await expect.poll(isPaused).toBe(true);
+  expect(await isPlaying()).toBe(true);
+  await film.evaluate((video: HTMLVideoElement) => video.play());
+  await expect.poll(isPlaying).toBe(false);
+  expect(await isPaused()).toBe(false);
+  await own.click('#restart');
   await own.click('#closeResult');
   expect(await isPaused()).toBe(true);
 

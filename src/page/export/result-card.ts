@@ -6,6 +6,8 @@ import { t } from '#core/language/i18n.ts';
 import { holdMedia } from '#core/media/media-holds.ts';
 import { activeElement, control } from '../kit/elements.ts';
 import { enable } from '../kit/keep-focus.ts';
+import { setPlaying } from '../session/clock.ts';
+import { addEditor } from '../session/editors.ts';
 import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { exportCanceled } from './export-cancel.ts';
@@ -112,4 +114,17 @@ export function installResultCard(): void {
     // It would go on sounding, out of reach.
     control<HTMLVideoElement>('resultVideo').pause();
   };
+  playAlone(control('resultVideo'));
+}
+
+/** The film and the stage would sound over each other. */
+function playAlone(film: HTMLVideoElement): void {
+  let wasPlaying = false;
+  film.addEventListener('play', () => session.playing && setPlaying(false));
+  addEditor({
+    frameDrawn() {
+      if (session.playing && !wasPlaying) film.pause();
+      wasPlaying = session.playing;
+    },
+  });
 }

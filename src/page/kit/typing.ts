@@ -225,6 +225,12 @@ export function isOutOfSight(target: EventTarget | null): boolean {
   return isCovered(target) || (isElement(target) && Boolean(target.ownerDocument.fullscreenElement));
 }
 
+/** Whether a value is being typed that Escape may yet take back. */
+export function isValueTyped(): boolean {
+  const field = typed?.field ?? null;
+  return isField(field) && field.localName === 'input' && hasFocus(field) && holdsTyped(field);
+}
+
 /** Takes what is being typed as it stands, as Enter would: who presses the keys that save means it too. */
 export function giveTyped(): void {
   const field = activeElement();

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { normalizeGraphicPaint } from '#core/graphics/graphic-paint.ts';
 import { patchShape } from '#core/graphics/shape/shapes.ts';
 import { setLocale } from '#core/language/i18n.ts';
@@ -19,6 +19,7 @@ let sync: () => void;
 beforeAll(() => {
   setLocale('ko');
   document.body.innerHTML = shapePanelMarkup;
+  document.querySelector('fieldset')!.hidden = false;
   watchTyping();
   ({ sync } = bindShapePanel());
   onShapeChange(sync);
@@ -61,6 +62,8 @@ test('a corner has a rounding of its own until it follows the others again', () 
 test('a value that is given up leaves no undo step, and what an agent has written meanwhile', () => {
   open({ type: 'rectangle', width: 300, height: 100 });
   const type = (id: string) => {
+    field(id).focus();
+    field(id).dispatchEvent(new InputEvent('beforeinput', { bubbles: true, inputType: 'insertText' }));
     field(id).value = '23';
     field(id).dispatchEvent(new Event('input', { bubbles: true }));
   };
@@ -68,11 +71,15 @@ test('a value that is given up leaves no undo step, and what an agent has writte
     field(id).dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
     commitNow();
   };
+  vi.useFakeTimers();
   const steps = ['shapeHeight', 'shapeStrokeDashOffset', 'shapeBevelSize', 'shapeCorner0Outer'].map((id) => {
     type(id);
+    // They look at it first.
+    vi.advanceTimersByTime(5000);
     giveUp(id);
     return [id, session.history.length];
   });
+  vi.useRealTimers();
   expect(steps).toEqual(steps.map(([id]) => [id, 1]));
   type('shapeHeight');
   layer('s').name = 'Other';

@@ -11,6 +11,7 @@ import { gestureRuns } from '../../kit/gesture-idle.ts';
 import { keyPress } from '../../kit/held-key.ts';
 import { nextTask } from '../../kit/next-frame.ts';
 import { readPreference } from '../../kit/preferences.ts';
+import { isValueTyped } from '../../kit/typing.ts';
 import { propagateBulk } from '../bulk-edit.ts';
 import { editors } from '../editors.ts';
 import { fitGroupRanges, leaveNeighbours, retimeGroupEdit } from '../group-upkeep.ts';
@@ -219,10 +220,10 @@ export function commitNow(): void {
 /** How long after the last change of a text or shape its undo step is recorded, in milliseconds. */
 const TEXT_PAUSE = 600;
 
-/** A burst of changes to texts and shapes is one step. Who still holds a slider may give up what it shows. */
+/** A burst of changes to texts and shapes is one step. Who still holds a slider or types a value may give up what it shows. */
 export function commitLater(): void {
   cancelTextCommit();
-  const end = () => (gestureRuns() ? commitLater() : void flushTextCommit());
+  const end = () => (gestureRuns() || isValueTyped() ? commitLater() : void flushTextCommit());
   session.textCommitTimer = Number(setTimeout(end, TEXT_PAUSE));
   panels.history?.update();
 }

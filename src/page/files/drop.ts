@@ -3,6 +3,7 @@ import { isVimbrelFile } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { desktop } from '../kit/desktop.ts';
 import { forEachDocument, listen } from '../kit/elements.ts';
+import { leaveTyping } from '../kit/typing.ts';
 import { type DropTarget, panels } from '../session/panels.ts';
 import { showError, status } from '../session/status.ts';
 import { filesOfDrop } from './dropped-files.ts';
@@ -13,6 +14,8 @@ import { closeOpenPrompt } from './open-prompt.ts';
 const MARK = 'file-drop-active';
 
 export async function takeDrop(data: DataTransfer | null, target?: DropTarget): Promise<void> {
+  // At once: who begins to type while a folder is read goes on.
+  if (target?.placement) leaveTyping();
   try {
     const files = await filesOfDrop(data);
     if (files.length) takeFiles(files, target);

@@ -13,7 +13,7 @@ import { assetKey, remapAssetFolder } from '#core/library/asset-browsing.ts';
 import { assetFolderForPath } from '#core/library/asset-names.ts';
 import { type ImportedFile, importedAssets, joinLibrary } from '#core/library/asset-records.ts';
 import { mediaBlob } from '#core/media/media-store.ts';
-import type { Asset, Project } from '#core/records/project.ts';
+import type { Asset, Layer, Project } from '#core/records/project.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { bringBack } from '../files/bring-back.ts';
 import { completeSavedProject } from '../files/complete-project.ts';
@@ -22,7 +22,6 @@ import type { UncheckedDocument } from '../files/replace-project.ts';
 import { control } from '../kit/elements.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { enable } from '../kit/keep-focus.ts';
-import { leaveTyping } from '../kit/typing.ts';
 import { type OnProgress, runWork, type Work } from '../kit/work-panel.ts';
 import { lacksLinked } from '../media/drawing-links.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
@@ -56,13 +55,18 @@ let open = { queue: createSerialQueue(), imports: new Set<AbortController>() };
 
 export const isImporting = () => open.imports.size > 0;
 
-/** What comes during another import follows it. Never rejects: what became of it is on the status line. */
-export async function importFiles(files: readonly File[], target: ImportTarget = {}): Promise<void> {
-  if (!files.length) return;
+/**
+ * Gives the clips that are on the timeline now. What comes during another import follows it. Never rejects: what became of
+ * it is on the status line.
+ */
+export async function importFiles(
+  files: readonly File[],
+  target: ImportTarget = {},
+): Promise<readonly Layer[]> {
+  if (!files.length) return [];
   const { queue, imports } = open;
   const own = new AbortController();
   const { signal } = own;
-  if (target.placement) leaveTyping();
   // It may have to wait for a save, which takes long after a large film.
   status(
     isImporting()
@@ -78,16 +82,17 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
   const { query } = library;
   showAssetTab('files');
   try {
-    await queue.run(async () => {
+    return await queue.run(async () => {
       await ready();
       signal.throwIfAborted();
       const { link } = panels;
       const run = (awaited: LongWait) =>
         importInto(folder, files, target, { awaited, signal, follow, query });
-      await (link?.project ? link.enqueue(run) : run((wait) => wait));
+      return link?.project ? link.enqueue(run) : run((wait) => wait);
     });
   } catch (error) {
     if (!signal.aborted) showError(error);
+    return [];
   } finally {
     imports.delete(own);
     finish();
@@ -161,7 +166,7 @@ async function importInto(
   files: readonly File[],
   target: ImportTarget,
   reading: Reading,
-): Promise<void> {
+): Promise<readonly Layer[]> {
   const { awaited, signal, follow, query } = reading;
   // A folder on the disk has moved before this began, if at all.
   const base = projectFiles() ? follow(folder) : folder;
@@ -177,7 +182,7 @@ async function importInto(
   if (!found.length) {
     const reasons = skippedNote(skipped);
     status(reasons ? t('가져오지 못했습니다: {0}', reasons) : t('가져올 미디어가 없습니다.'));
-    return;
+    return [];
   }
   // What is being dragged must not become part of this step.
   while (gestureRuns()) await awaited(gesturesEnded());
@@ -186,7 +191,7 @@ async function importInto(
     if (asset.folder) asset.folder = follow(asset.folder);
   }
   const taken = addToLibrary(found);
-  if (!taken) return;
+  if (!taken) return [];
   const { primary, media, known } = taken;
   const { placement } = target;
   // Who searches for something else by now goes on with that.
@@ -208,8 +213,9 @@ async function importInto(
     );
   const remarks = found.map((item) => 'note' in item && item.note);
   const notes = [...remarks, gaps, links, rest].filter(Boolean).join(' ');
+  const placed = placement ? placeInTurn(primary, placement) : [];
   if (placement) {
-    if (placeInTurn(primary, placement) && notes) status(notes);
+    if (placed.length && notes) status(notes);
   } else {
     // Saved scenes show themselves.
     const imported = media.length
@@ -220,6 +226,7 @@ async function importInto(
   }
   const { link } = panels;
   if (link?.project) await link.addMedia(session.state.assets ?? []);
+  return placed;
 }
 
 interface Skipped {

@@ -41,21 +41,25 @@ export function placeAsset(id: string, place: TimelinePlace): Layer[] {
 }
 
 /**
- * One after another, until one can't be placed: one undo step, however many they are. Tells whether all were. Where nobody
- * chose a track, each follows the one before on its track: pictures that come in together are cut together.
+ * One after another, until one can't be placed: one undo step, however many they are. Gives the new clips, none unless all
+ * were placed. Where nobody chose a track, each follows the one before on its track: pictures that come in together are cut
+ * together.
  */
-export function placeInTurn(assets: readonly Asset[], placement: TimelinePlace): boolean {
+export function placeInTurn(assets: readonly Asset[], placement: TimelinePlace): readonly Layer[] {
   let { at } = placement;
   /** Those that took the last ones, the newest first. Sounds have a track of their own. */
   let tracks: string[] = [];
   const added: Layer[] = [];
+  const scenes: Layer[] = [];
   let finish = () => true;
   try {
     for (const [index, asset] of assets.entries()) {
       if (isSceneAsset(asset)) {
         finish();
         finish = () => true;
-        if (!placeScene(asset, at).length) return false;
+        const clips = placeScene(asset, at);
+        if (!clips.length) return [];
+        scenes.push(...clips);
         at = session.state.scenes.at(-1)?.end ?? at;
         continue;
       }
@@ -70,11 +74,11 @@ export function placeInTurn(assets: readonly Asset[], placement: TimelinePlace):
       added.push(...clips);
       finish = () => finishMedia(asset, added, { count: index + 1, isLate: true });
     }
-    return finish();
+    return finish() ? [...scenes, ...added] : [];
   } catch (error) {
     finish();
     showRefusal(error);
-    return false;
+    return [];
   }
 }
 

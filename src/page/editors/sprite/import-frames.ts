@@ -6,7 +6,8 @@ import { chooseFiles } from '../../kit/file-picker.ts';
 import { importFiles } from '../../library/import-job.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
-import { active, playheadTime, session } from '../../session/session.ts';
+import { clipById } from '../../session/selection-sets.ts';
+import { playheadTime } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
 import { packFrames } from './pack-frames.ts';
 
@@ -23,10 +24,10 @@ export function installFrameChooser(): () => void {
 async function importFrames(files: readonly File[]): Promise<void> {
   status(t('프레임 {0}장을 시트로 합치는 중…', files.length));
   const { file, sprite } = await workOut(() => packFrames(files));
-  const before = new Set(session.state.layers.map(({ id }) => id));
-  await importFiles([file], { placement: { at: playheadTime(), auto: true } });
-  const placed = active();
-  if (!placed || before.has(placed.id)) {
+  const [sheet] = await importFiles([file], { placement: { at: playheadTime(), auto: true } });
+  // Who types or selects something meanwhile stays there.
+  const placed = clipById(sheet?.id);
+  if (!placed) {
     status(t('스프라이트 시트를 타임라인에 놓지 못했습니다.'));
     return;
   }

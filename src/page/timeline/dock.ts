@@ -137,7 +137,7 @@ function pressHead(event: KeyboardEvent): void {
 
 /** The section scrolls to its end before the timeline does. */
 function scrollDock(event: WheelEvent): void {
-  const { target, deltaY, ctrlKey, metaKey } = event;
+  const { target, deltaX, deltaY, ctrlKey, metaKey } = event;
   const halves = isElement(target) && target.closest('.dock') && docks();
   if (!halves || ctrlKey || metaKey || !deltaY) return;
   const { scrollTop, clientHeight, scrollHeight } = halves.body;
@@ -147,6 +147,8 @@ function scrollDock(event: WheelEvent): void {
   event.stopImmediatePropagation();
   halves.body.scrollTop += deltaY;
   halves.names.scrollTop = halves.body.scrollTop;
+  // Two fingers never go quite straight.
+  control('effectTimeline').scrollLeft += deltaX;
 }
 
 function startAudioResize(event: PointerEvent): void {

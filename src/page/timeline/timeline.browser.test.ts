@@ -434,6 +434,9 @@ test('the docked section stays where it was scrolled to last, and its names with
   body.scrollTop = 10;
   await frames(3);
   expect(halves.map(({ scrollTop }) => scrollTop)).toEqual([10, 10]);
+  // Two fingers that go sideways take it down a little, too.
+  body.dispatchEvent(new WheelEvent('wheel', { bubbles: true, cancelable: true, deltaX: 20, deltaY: 5 }));
+  expect([root().scrollLeft, body.scrollTop]).toEqual([20, 15]);
 });
 
 test.each([

@@ -5,6 +5,8 @@ import { shiftClip } from '#core/edits/ripple.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
+import { giveFile } from '../../media/kept-files.ts';
+import { mediaUrl } from '../../media/media-url.ts';
 import { createGroupThumbnailer, groupThumbnailFrame, groupThumbnailProject } from './group-thumbnails.ts';
 
 function picture(color: string, scale = 1): string {
@@ -71,13 +73,16 @@ test('it shows the group alone, and is drawn anew only when that changes', async
   expect(await thumbnails.get(project, 'red')).toBeNull();
 });
 
-test('it shows photos as they are', async () => {
+test('it shows photos as they are, also one that was lost and comes back', async () => {
   const project = grouped();
-  const photo = await (await fetch(picture('#00ff00', 100))).blob();
+  const photo = async (color: string) => (await fetch(picture(color, 100))).blob();
   const red = project.layers.find(({ id }) => id === 'red')!;
-  Object.assign(red, { src: registerMedia(photo), dimensions: { width: 1600, height: 900 } });
-  const drawn = await createGroupThumbnailer().get(project, 'group');
-  expect((await colors(drawn)).colors).toEqual(['0101', '0000', '0011']);
+  const src = registerMedia(await photo('#00ff00'));
+  Object.assign(red, { src, dimensions: { width: 1600, height: 900 } });
+  const thumbnails = createGroupThumbnailer({ mediaUrl });
+  expect((await colors(await thumbnails.get(project, 'group'))).colors).toEqual(['0101', '0000', '0011']);
+  giveFile(src, await photo('#ffffff'));
+  expect((await colors(await thumbnails.get(project, 'group'))).colors).toEqual(['1111', '0000', '0011']);
 });
 
 test('each of a hundred groups has its picture, and keeps it', async () => {

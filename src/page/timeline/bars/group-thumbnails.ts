@@ -22,6 +22,7 @@ import { type Compositor, createCompositor } from '../../gpu/compositor.ts';
 import type { FrameSource } from '../../gpu/frame-source.ts';
 import { loadedImage } from '../../kit/loaded-image.ts';
 import { frameThumbnail } from '../../media/filmstrip.ts';
+import { onNewContent } from '../../media/kept-files.ts';
 import { makeSmallPicture, smallPicture } from '../../media/small-pictures.ts';
 import { whenShown } from '../../session/first-show.ts';
 
@@ -97,6 +98,7 @@ export function createGroupThumbnailer({
 } = {}): GroupThumbnailer {
   const cache = new Map<string, Entry>();
   const numbers = createSourceNumbers();
+  onNewContent(numbers.forget);
   let compositor: Compositor | null = null;
   const drawing = createSerialQueue();
 
@@ -189,6 +191,8 @@ function createSourceNumbers() {
       numbers.set(source, next);
       return next++;
     },
+    /** It has another number from then on. */
+    forget: (source: string) => void numbers.delete(source),
     /** Forgets what the project no longer uses. */
     keep({ layers, fonts = [] }: Pick<Project, 'layers' | 'fonts'>): void {
       const used = new Set([...layers, ...fonts].flatMap(itemSources));

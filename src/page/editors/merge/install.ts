@@ -54,7 +54,8 @@ export async function mergeSelected(): Promise<void> {
   const merged = mergeClips(session.state, live, picture, src);
   // Its effects stay where they are, though it may start earlier now.
   session.effectClipTimes.delete(merged.id);
-  selectAlone(merged);
+  // Who has turned to another clip while it was drawn stays there.
+  if (!session.selectedId || picked.has(session.selectedId)) selectAlone(merged);
   finishEdit(
     t(
       '이미지 {0}개를 한 장으로 합쳤습니다. 맨 위 클립의 효과는 유지되고 보관함에도 추가했습니다. 실행 취소로 되돌릴 수 있습니다.',

@@ -76,3 +76,17 @@ test('the merged clip looks as the clips did, also past the edge of the canvas',
   expect(sum / before.length).toBeLessThan(1);
   expect(most / before.length).toBeLessThan(0.005);
 });
+
+test('who selects another clip while the picture is drawn stays there', async () => {
+  const ids = ['a', 'b', 'other'];
+  openProject(ids.map((id) => testClip(id, { trackId: id, src: quarters(), dimensions: square })));
+  panels.stage = blindStage();
+  session.selectedId = 'a';
+  session.multiSelection = new Set(['a', 'b']);
+  const merging = mergeSelected();
+  session.selectedId = 'other';
+  session.multiSelection = new Set();
+  await merging;
+  expect(session.state.layers).toHaveLength(2);
+  expect(session.selectedId).toBe('other');
+});

@@ -6,9 +6,8 @@ import { mediaBlob, soundBase } from '#core/media/media-store.ts';
 import { askChoice } from '../kit/ask-choice.ts';
 import { giveFile } from '../media/kept-files.ts';
 import { fingerprintBlob, mapMedia } from '../media/media-tasks.ts';
-import { rebuild } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
-import { fileIsBack } from './lost-media.ts';
+import { fileIsBack, showChanged } from './lost-media.ts';
 import { type LostFile, lostBehind } from './stand-ins.ts';
 
 /** The lost files of the live project, by source. */
@@ -89,7 +88,7 @@ export async function bringBack(
     fileIsBack(source);
     giveFile(source, one);
   }
-  rebuild();
+  if (found.size) showChanged();
   const { src = media.src, originalSrc = media.originalSrc } = items.find(isFound) ?? {};
   return { media: { ...media, src, ...(originalSrc && { originalSrc }) } };
 }

@@ -12,6 +12,7 @@ import { fingerprintBlob } from '../media/media-tasks.ts';
 import { rememberPlace, removeWithMedia } from '../media/private-disk.ts';
 import { layOutAgentText, textPicture } from '../media/text-pictures.ts';
 import { commit, dirty, markSaved } from '../session/history/history.ts';
+import { panels, type TimelineHandle } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { openProject } from '../session/testing.ts';
 import { backupRecord, fromBackup } from './backup-record.ts';
@@ -196,6 +197,8 @@ test.each([
   await move();
   expect(await replaceLostFiles([session.state])).toEqual(['sea.png']);
 
+  const render = vi.fn();
+  panels.timeline = { render } as Partial<TimelineHandle> as TimelineHandle;
   const chosen = new File([text], name, { type: 'image/png' });
   const src = registerMedia(chosen);
   const bringing = bringBack(chosen, { src, dimensions: { width, height: 10 } });
@@ -203,5 +206,6 @@ test.each([
   const found = await bringing;
   expect(found.media.src).toBe(comes ? lost : src);
   expect((await textOf(lost)) === text).toBe(comes === 'back');
+  expect(render.mock.calls.length > 0, 'the bars show it').toBe(comes === 'back');
   expect(found.note ?? '').toContain(note ?? '');
 });

@@ -217,7 +217,7 @@ export async function coverGoneFiles(documents: Documents): Promise<void> {
 }
 
 /** Shows on the stage and on the bars what stands behind the sources now. */
-function showChanged(): void {
+export function showChanged(): void {
   rebuild();
   renderTimeline();
   draw();

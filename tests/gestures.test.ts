@@ -379,7 +379,7 @@ test('typed sizes and turns follow while typing and are one step', async () => {
 test('the full-screen player plays at a press and gives the view back', async () => {
   const page = await open();
   await page.click('#zoomIn');
-  await page.locator(CAT).click();
+  await pickBoth(page);
   await page.click('#presentPreview');
   const play = page.locator('#presentBar [data-present="play"]');
   await play.waitFor();
@@ -396,8 +396,8 @@ test('the full-screen player plays at a press and gives the view back', async ()
   await pressBar('play');
   await expect.poll(isPlaying).toBe('false');
   // Nobody sees there what is selected.
-  await page.keyboard.press('Delete');
+  for (const key of ['Delete', 'Control+g']) await page.keyboard.press(key);
   await pressBar('exit');
   await expect.poll(() => page.textContent('#zoomLevel')).toBe('125%');
-  expect(await page.locator(`${CAT}.selected`).count()).toBe(1);
+  expect(await page.locator(`${DOG}.selected`).count()).toBe(1);
 });

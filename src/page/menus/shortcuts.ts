@@ -3,7 +3,7 @@
 import { letterKey } from '#core/base/letter-key.ts';
 import { isDragging } from '../kit/drag.ts';
 import { control, listen, qs } from '../kit/elements.ts';
-import { isCovered, isTyping } from '../kit/typing.ts';
+import { isCovered, isOutOfSight, isTyping } from '../kit/typing.ts';
 import { stepMarker } from '../session/commands/clip-commands.ts';
 import { makeGroup, ungroup } from '../session/commands/group-commands.ts';
 import { clearSelection } from '../session/selection.ts';
@@ -38,6 +38,9 @@ const actions = {
 } satisfies Record<string, () => void>;
 
 export type ShortcutName = keyof typeof actions;
+
+/** What works on the selection, and not on the film or its playhead. */
+const ON_SELECTION: ReadonlySet<ShortcutName> = new Set(['group', 'ungroup']);
 
 type Zoom = 'In' | 'Out' | 'Fit';
 const ZOOM_KEYS: Readonly<Record<string, Zoom>> = { '=': 'In', '+': 'In', '-': 'Out', '0': 'Fit' };
@@ -83,6 +86,6 @@ export function installShortcuts(): void {
     const name = shortcutFor(event, zoomTarget());
     if (!name) return;
     event.preventDefault();
-    actions[name]();
+    if (!ON_SELECTION.has(name) || !isOutOfSight(event.target)) actions[name]();
   });
 }

@@ -119,6 +119,9 @@ test('an agent looks and listens while the person stays where they are', async (
   await page.click('#aiButton');
   expect(await entries(page).count()).toBe(7);
   const hint = entries(page).filter({ hasText: 'AI: 0.50s · #15 — Look here' });
+  await hint.click();
+  await page.keyboard.press('Delete');
+  expect(await page.locator('.layer-range.selected-clip').count(), 'the clip stays').toBe(1);
   await hint.getByText('이 위치로 이동').click();
   expect(await page.inputValue('#frameNumber')).toBe('15');
   const { x, width } = (await timeline.boundingBox())!;

@@ -105,9 +105,10 @@ function agentLogItem(entry: Entry): HTMLLIElement {
   entries.set(item, entry);
   item.addEventListener('click', () => showAgentItem(item));
   item.addEventListener('keydown', (event) => {
-    if (event.target !== item || (event.key !== 'Enter' && event.key !== ' ')) return;
+    if (event.target !== item || !/^(?:Enter|Delete|Backspace)$/.test(event.key)) return;
+    // Whoever wants to delete an entry doesn't mean the selected clip.
     event.preventDefault();
-    showAgentItem(item);
+    if (event.key === 'Enter') showAgentItem(item);
   });
   return item;
 }

@@ -172,6 +172,16 @@ test.each([
   await page.locator('[data-marker-id]').first().waitFor();
 });
 
+test('what is measured of one clip is told beside no other one', async () => {
+  const page = await editor.open();
+  await load(page, 'long.json', longProject);
+  await matchClip(page);
+  await page.locator('.layer-range[data-range-name="voice"]').press('Enter');
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => page.textContent('#status'), PATIENT).toBe('music: 측정을 취소했습니다.');
+  expect(await page.textContent('#clipLoudnessInfo')).toBe('');
+});
+
 test('what is measured of one project changes nothing in the next one', async () => {
   const page = await editor.open();
   await load(page, 'long.json', longProject);

@@ -96,7 +96,11 @@ async function matchClip(): Promise<void> {
   const clip = active();
   if (!clip?.video) return;
   const target = loudnessTarget();
-  const say = (text: string) => showControls({ clipLoudnessInfo: { text } });
+  const say = (text: string) => {
+    // Another clip's panel would seem to tell of that.
+    if (active()?.id === clip.id) showControls({ clipLoudnessInfo: { text } });
+    else status(`${clip.name}: ${text}`);
+  };
   showControls({ clipLoudness: { disabled: true } });
   say(t('측정하는 중…'));
   try {

@@ -1,3 +1,4 @@
+import fontAddress from '@fontsource/do-hyeon/files/do-hyeon-latin-400-normal.woff2?url';
 import { beforeAll, expect, test } from 'vitest';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import type { TextBox } from '#core/records/graphics.ts';
@@ -7,6 +8,7 @@ import { clip, layer, openProject } from '../../session/testing.ts';
 import savedStyles from '../appearance/saved-styles.html?raw';
 import { bindWordArt } from '../appearance/word-art.ts';
 import { editedText, leadText, relookTexts } from './edited-text.ts';
+import { installFontList } from './font-list.ts';
 import { motionFields } from './motion-fields.ts';
 
 beforeAll(() => {
@@ -70,4 +72,24 @@ test('a saved style with a counter counts to what a text says, or to where it co
     document.querySelector<HTMLElement>('#wordArtSavedApply')!.click();
     await expect.poll(() => layer('films').text!.count).toMatchObject(count);
   }
+});
+
+test('a new font is for the text that was selected when its file was chosen', async () => {
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    '<input type="file" id="textFontFile"><button id="textFontAdd"></button><button id="textFontRemove"></button>',
+  );
+  installFontList();
+  openProject([title('a', 'First'), title('b', 'Second')]);
+  selectAlone(layer('a'));
+  const chosen = new DataTransfer();
+  chosen.items.add(new File([await (await fetch(fontAddress)).blob()], 'Letters.woff2'));
+  const field = document.querySelector<HTMLInputElement>('#textFontFile')!;
+  field.files = chosen.files;
+  field.dispatchEvent(new Event('change'));
+  selectAlone(layer('b'));
+  const fonts = () => ['a', 'b'].map((id) => layer(id).text!.fontFamily);
+  const before = fonts();
+  await expect.poll(fonts).not.toEqual(before);
+  expect(fonts()).toEqual([session.state.fonts![0]!.id, before[1]]);
 });

@@ -3,9 +3,9 @@
  */
 
 import { RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
-import { patchTextStyle, type StylePatch } from '#core/graphics/text/text-edit.ts';
+import { applyTextRange, patchTextStyle, type StylePatch } from '#core/graphics/text/text-edit.ts';
 import { countToWords } from '#core/graphics/text/text-reveal.ts';
-import type { TextRecord } from '#core/records/graphics.ts';
+import type { RunStyle, TextRecord } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
 import { patchFor } from '../../session/bulk-edit.ts';
 import { selectedClipIds } from '../../session/commands/commands.ts';
@@ -53,6 +53,23 @@ export async function restyleTexts(patch: StylePatch, lead?: TextRecord | null):
       return lead && rest.count ? countToWords(changed, lead.content) : changed;
     },
   });
+}
+
+/** Gives the letters or texts that are selected now a style that is known later, as a font once its file is read. */
+export function restyleLater(): (style: Partial<RunStyle>) => Promise<unknown> {
+  const typed = typedText();
+  const letters = typed?.rich.text.selection;
+  const ids = textTargets().map(({ id }) => id);
+  return (style) => {
+    if (typed && typedText() === typed) return restyleTexts(style);
+    return changeTexts({
+      ids,
+      build: (text) =>
+        letters && letters.start < letters.end
+          ? applyTextRange(text, letters.start, letters.end, style)
+          : patchTextStyle(text, style),
+    });
+  };
 }
 
 /**

@@ -13,7 +13,7 @@ import { workOut } from '../../session/history/awaited-edits.ts';
 import { syncControls } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
-import { leadText, restyleTexts } from './edited-text.ts';
+import { leadText, restyleLater } from './edited-text.ts';
 import { isBusy } from './long-job.ts';
 import { clearTextError, showTextError } from './text-error.ts';
 
@@ -30,10 +30,11 @@ export function installFontList(): void {
 }
 
 async function addFontFile(file: File): Promise<void> {
+  const restyle = restyleLater();
   const { id, name, blob } = await workOut(() => readFontFile(file));
   addFont({ id, name, src: registerMedia(blob) });
   status(t('글꼴 “{0}”을 추가했습니다. 프로젝트 파일에 함께 저장됩니다.', name));
-  await restyleTexts({ fontFamily: id });
+  await restyle({ fontFamily: id });
   syncControls();
 }
 

@@ -234,15 +234,19 @@ test('values that cannot be leave the selection as it was; a transparent picture
     .toBe('그림이 전부 투명해 원본 사각형을 사용합니다.');
 });
 
-async function makeContour(follows: boolean): Promise<Layer> {
+/** `meanwhile` runs before it is created, while the dialog shows it. */
+async function makeContour(follows: boolean, meanwhile = () => {}): Promise<Layer> {
   find('#contourOpen').click();
   find<HTMLInputElement>('#contourFollow').checked = follows;
   find('#contourFollow').dispatchEvent(new Event('change', { bubbles: true }));
   const create = find<HTMLButtonElement>('#contourCreate');
   await expect.poll(() => create.disabled).toBe(false);
+  meanwhile();
   create.click();
   // Refused, it would stay open and say why.
-  expect(find<HTMLDialogElement>('#contourDialog').open && find('#contourInfo').textContent).toBe(false);
+  await expect
+    .poll(() => find<HTMLDialogElement>('#contourDialog').open && find('#contourInfo').textContent)
+    .toBe(false);
   return active()!;
 }
 
@@ -297,6 +301,18 @@ test('a contour that is unlinked from a clip in another group stays over it, and
   find('#contourUnlink').click();
   expect(layer(id).followContour).toBeUndefined();
   expect(layer('b').placement).toEqual(placement);
+  await expectAround(corners, isBlack);
+});
+
+test('a contour covers its source where another program has moved that meanwhile', async () => {
+  await open();
+  let corners: Point[] = [];
+  await makeContour(false, () => {
+    layer('a').placement.x += 100;
+    finishEdit();
+    draw();
+    corners = frameCorners();
+  });
   await expectAround(corners, isBlack);
 });
 

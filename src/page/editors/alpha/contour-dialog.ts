@@ -47,7 +47,9 @@ export function installContourDialog(): void {
   for (const id of ['contourStyle', 'contourThreshold', 'contourTolerance', 'contourFollow']) {
     control(id).addEventListener('change', () => void update());
   }
-  control('contourCreate').addEventListener('click', () => {
+  control('contourCreate').addEventListener('click', async () => {
+    // Another program may have moved the clip, or given it another picture, since the dialog looked at it.
+    await update();
     if (!result) return;
     try {
       addContourClip({ ...result, ...rasterShape(result.shape) });

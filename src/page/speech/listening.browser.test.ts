@@ -1,0 +1,42 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { normalizeVideo } from '#core/clips/playback.ts';
+import { control } from '../kit/elements.ts';
+import { ignoreSecondClicks } from '../kit/second-click.ts';
+import { clip, openProject } from '../session/testing.ts';
+import subtitles from './auto-subtitles.dialog.html?raw';
+import { createListening } from './listening.ts';
+import script from './script.dialog.html?raw';
+import { transcribeClip } from './transcription.ts';
+
+vi.mock('./transcription.ts', { spy: true });
+
+beforeAll(ignoreSecondClicks);
+
+test.each([
+  ['autoSubtitle', 'Cancel', subtitles],
+  ['script', 'Close', script],
+] as const)(
+  'a double click that stops listening leaves the dialog open: %s',
+  async (prefix, name, markup) => {
+    document.body.innerHTML = markup;
+    vi.mocked(transcribeClip).mockImplementation(
+      (_, { signal }) =>
+        new Promise((_resolve, reject) => {
+          signal.addEventListener('abort', () => reject(signal.reason));
+        }),
+    );
+    const talk = clip('talk', 0, 2, { video: normalizeVideo({ duration: 2, loop: false, hasAudio: true }) });
+    openProject([talk]);
+    const close = control<HTMLButtonElement>(prefix + name);
+    const listening = createListening({ prefix, close, loopText: () => '', onChange() {} });
+    expect(listening.begins(talk)).toBe(true);
+    listening.dialog.showModal();
+    const heard = listening.listen(() => {});
+    await page.elementLocator(close).dblClick();
+    await heard;
+    expect([listening.isRunning, listening.dialog.open]).toEqual([false, true]);
+    await page.elementLocator(close).click();
+    expect(listening.dialog.open).toBe(false);
+  },
+);

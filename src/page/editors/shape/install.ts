@@ -4,6 +4,7 @@ import { showInitialValues } from '../../kit/fields.ts';
 import { addEffectToClip } from '../../session/commands/add-effect.ts';
 import { addEditor } from '../../session/editors.ts';
 import { flushTextCommit } from '../../session/history/history.ts';
+import { clipById } from '../../session/selection-sets.ts';
 import { active } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
 import { bindShapeAppearance } from '../appearance/shape-appearance.ts';
@@ -68,6 +69,7 @@ function installFiles(): void {
 }
 
 async function animateStyle(): Promise<void> {
+  const id = active()?.id;
   await flushTextCommit();
-  addEffectToClip(active(), 'shapeStyle');
+  addEffectToClip(clipById(id), 'shapeStyle');
 }

@@ -10,6 +10,8 @@ import { bindWordArt } from '../appearance/word-art.ts';
 import { editedText, leadText, relookTexts } from './edited-text.ts';
 import { installFontList } from './font-list.ts';
 import { motionFields } from './motion-fields.ts';
+import { installStyleSharing } from './share-style.ts';
+import panel from './text-panel.html?raw';
 
 beforeAll(() => {
   document.body.innerHTML = '<p id="textError"></p>';
@@ -92,4 +94,26 @@ test('a new font is for the text that was selected when its file was chosen', as
   const before = fonts();
   await expect.poll(fonts).not.toEqual(before);
   expect(fonts()).toEqual([session.state.fonts![0]!.id, before[1]]);
+});
+
+test('who selects another text right after giving one a look, or sharing it, changes nothing of that', async () => {
+  document.body.insertAdjacentHTML('beforeend', panel);
+  installStyleSharing();
+  openProject([
+    title('a', 'First'),
+    clip('a2', 2, 4, { trackId: 'a', text: normalizeText({ content: 'First, too' }) }),
+    title('b', 'Second'),
+    clip('b2', 2, 4, { trackId: 'b', text: normalizeText({ content: 'Second, too' }) }),
+  ]);
+  selectAlone(layer('a'));
+  const given = relookTexts(() => ({ color: '#112233' }));
+  selectAlone(layer('b'));
+  await given;
+  selectAlone(layer('a'));
+  document.querySelector<HTMLInputElement>('[data-share="color"]')!.checked = true;
+  document.querySelector<HTMLElement>('#textShareApply')!.click();
+  selectAlone(layer('b'));
+  await expect.poll(() => layer('a2').text!.color).toBe('#112233');
+  const { color } = normalizeText({ content: 'b' });
+  expect(['a', 'b', 'b2'].map((id) => layer(id).text!.color)).toEqual(['#112233', color, color]);
 });

@@ -77,9 +77,10 @@ export function restyleLater(): (style: Partial<RunStyle>) => Promise<unknown> {
  * its counter ends on: each text counts to its own.
  */
 export async function relookTexts(patch: (text: TextRecord) => StylePatch): Promise<void> {
+  const ids = textTargets().map(({ id }) => id);
   await endTyping();
   await changeTexts({
-    ids: textTargets().map(({ id }) => id),
+    ids,
     build(text) {
       const look = patch(text);
       return countToWords(patchTextStyle(text, look), look.content ?? '');

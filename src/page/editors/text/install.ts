@@ -12,6 +12,7 @@ import { addEditor } from '../../session/editors.ts';
 import { flushTextCommit } from '../../session/history/history.ts';
 import { panels } from '../../session/panels.ts';
 import { tellOfSelection } from '../../session/selection.ts';
+import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
 import { textTargets } from './edited-text.ts';
@@ -84,9 +85,10 @@ async function addSubtitles(cues: readonly Cue[]): Promise<void> {
 }
 
 async function animateStyle(): Promise<void> {
+  const id = active()?.id;
   await endTyping();
   await flushTextCommit();
-  addEffectToClip(active(), 'textStyle');
+  addEffectToClip(clipById(id), 'textStyle');
 }
 
 function add(): void {

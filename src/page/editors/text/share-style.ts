@@ -37,7 +37,10 @@ export function installStyleSharing(): void {
       remember();
     });
   }
-  control('textShareApply').addEventListener('click', () => void runAlone(share).catch(showTextError));
+  control('textShareApply').addEventListener('click', () => {
+    const [lead] = textTargets();
+    void runAlone(() => share(lead?.id)).catch(showTextError);
+  });
 }
 
 function storedChoice(): readonly unknown[] {
@@ -94,10 +97,10 @@ function hints(lead: Layer, siblings: readonly Layer[], ids: readonly string[]):
   ];
 }
 
-async function share(): Promise<void> {
+async function share(leadId: string | undefined): Promise<void> {
   // The change that is shared stays a step of its own.
   await flushTextCommit();
-  const [lead] = textTargets();
+  const lead = clipById(leadId);
   const siblings = siblingsOf(lead);
   const ids = chosen();
   if (!lead?.text || !siblings.length || !ids.length) return;

@@ -109,11 +109,14 @@ test('chosen frames become a sprite on the timeline', async () => {
   files.ffmpeg(...testPicture('5', 2, '64x48'), 'walk_%02d.png');
   const page = await editor.open({ address: '?new' });
   const frames = Array.from({ length: 10 }, (_, at) => `walk_${String(at + 1).padStart(2, '0')}.png`);
-  await page.locator('#frameNumber').pressSequentially('2');
+  await page.click('#frameNumber');
+  await page.keyboard.press('2');
   await page.setInputFiles('#spriteFrameFiles', frames.map(files.path));
+  // Who types meanwhile goes on, and what they have chosen comes where they were.
+  await page.keyboard.press('0');
   await page.getByText('프레임 10장으로 스프라이트를 만들었습니다.').waitFor();
-  // Who types meanwhile goes on.
-  expect(await page.locator('#frameNumber:focus').count()).toBe(1);
+  expect(await page.inputValue('#frameNumber:focus')).toBe('20');
+  expect(await page.locator('.timeline-bar').getAttribute('aria-label')).toContain(' 0.07초 – ');
   await page.locator('.placement').click();
   await openTransform(page);
   const grid = ['#spriteColumns', '#spriteRows', '#spriteCount'];

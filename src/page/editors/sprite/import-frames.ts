@@ -23,8 +23,9 @@ export function installFrameChooser(): () => void {
 
 async function importFrames(files: readonly File[]): Promise<void> {
   status(t('프레임 {0}장을 시트로 합치는 중…', files.length));
+  const at = playheadTime();
   const { file, sprite } = await workOut(() => packFrames(files));
-  const [sheet] = await importFiles([file], { placement: { at: playheadTime(), auto: true } });
+  const [sheet] = await importFiles([file], { placement: { at, auto: true } });
   // Who types or selects something meanwhile stays there.
   const placed = clipById(sheet?.id);
   if (!placed) {

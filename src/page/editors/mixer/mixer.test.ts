@@ -64,15 +64,20 @@ test.each([
   expect([messages.at(-1), session.state]).toEqual([message, before]);
 });
 
-test('silence is cut out in one undo step', async () => {
+test('silence is cut out in one undo step, and who turns to another clip meanwhile stays there', async () => {
+  openProject([clip('a', 0, 10, { src: WAV, video }), clip('b', 0, 10)]);
+  session.selectedId = 'a';
   waveform.read.mockResolvedValue(peaks((time) => time > 2 && time < 8 && (time < 4 || time > 6)));
   const steps = session.historyIndex;
-  await trimSilence('a', true);
+  const trimming = trimSilence('a', true);
+  session.selectedId = 'b';
+  await trimming;
+  expect(session.selectedId).toBe('b');
   expect(messages.at(-1)).toBe(
     '무음 3구간(5.4초)을 지우고 남은 소리를 앞으로 붙였습니다. 되돌리려면 ⌘/Ctrl+Z.',
   );
   expect([session.state.layers.length, layer('a').timing!.start, session.historyIndex]).toEqual([
-    2,
+    3,
     0,
     steps + 1,
   ]);

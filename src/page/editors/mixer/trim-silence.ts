@@ -35,6 +35,7 @@ export async function trimSilence(clipId: string, pack: boolean): Promise<void> 
     return;
   }
   status(t('무음 구간을 찾는 중…'));
+  const { selectedId } = session;
   try {
     const peaks = await workOut(() => waveformPeaks(mediaUrl(found.src), undefined, found.video!.duration));
     // It may have been edited or deleted meanwhile.
@@ -65,7 +66,11 @@ export async function trimSilence(clipId: string, pack: boolean): Promise<void> 
       );
       return;
     }
-    const cut = keepClipParts(clip, keep, pack, { with: picture ? [picture] : [] });
+    const cut = keepClipParts(clip, keep, pack, {
+      with: picture ? [picture] : [],
+      // Who has turned to another clip meanwhile stays there.
+      selects: !session.selectedId || session.selectedId === selectedId,
+    });
     if (cut) status(trimmedText(cut.gaps, cut.removed.toFixed(1), pack, picture !== null));
   } catch (error) {
     showRefusal(error);

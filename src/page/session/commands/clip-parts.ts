@@ -137,20 +137,23 @@ export function soundPartners({ id }: Layer): SoundPartners {
 
 /**
  * Keeps these parts of a clip, in seconds from its start, at least one and in whole frames. `pack` closes the gaps.
- * Partners, clips of the same time and part of their source, are cut alike. One undo step. Throws, with nothing
- * changed, when a clip can't be cut; null when the document refused the result, which the status line then explains.
+ * Partners, clips of the same time and part of their source, are cut alike. With `selects` the clip gets selected. One undo
+ * step. Throws, with nothing changed, when a clip can't be cut; null when the document refused the result, which the status
+ * line then explains.
  */
 export function keepClipParts(
   clip: Layer,
   keep: readonly Readonly<KeptPart>[],
   pack: boolean,
-  { with: partners = [] }: { with?: readonly Layer[] } = {},
+  { with: partners = [], selects = true }: { with?: readonly Layer[]; selects?: boolean } = {},
 ): RemovedParts | null {
   const ids = partners.map(({ id }) => id);
   const removed = keepParts(session.state, clip.id, keep, { pack, partners: ids });
   // The effects lie where they belong already.
   rememberClipTimes();
-  session.selectedId = clip.id;
-  deselectRange();
+  if (selects) {
+    session.selectedId = clip.id;
+    deselectRange();
+  }
   return finishEdit() ? removed : null;
 }

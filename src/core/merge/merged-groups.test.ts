@@ -13,6 +13,7 @@ import { keepParts } from '../edits/kept-parts.ts';
 import { changedFrame } from '../frame/testing-film.ts';
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { withChoice } from './choices.ts';
+import { setFrameRate } from './forms/frame-rates.ts';
 import { mergeDocuments, mergeFilms } from './merge-documents.ts';
 import {
   add,
@@ -528,6 +529,19 @@ test('a film opens in which two agents have given their new groups the same name
   const sides = [putInto('group', 'other'), putInto('other', 'group')].map((edit) => edited(base, edit));
   const { project } = mergeFilms(base, sides[0]!, sides[1]!);
   expect(['new', 'other'].map((id) => clipOf(project, id).groupId)).toEqual(['other', undefined]);
+});
+
+test('a clip stays whose group one side dissolves, and the other one trims to a single frame of a higher frame rate', () => {
+  const trimTo =
+    (length: number): Edit =>
+    (project) =>
+      void Object.assign(clipOf(project, 'group'), { timing: timeRange(2, 2 + length), groupTrimmed: true });
+  const base = edited(film(), trimTo(3));
+  const local = edited(base, (project) => void dissolveGroup(project, 'group'));
+  const remote = edited(base, (project) => setFrameRate(project, 60), trimTo(1 / 60));
+  const { project, conflicts } = mergeFilms(base, local, remote);
+  expect(conflicts).toEqual([]);
+  expect(clipOf(project, 'one').timing).toEqual(timeRange(2, 2 + 1 / 60));
 });
 
 test('a group is in a new one that both have made, where only one side has put it', () => {

@@ -1,6 +1,6 @@
 /**
- * Edits round to whole frames. So all copies have the old frame rate until they are merged: then what is done in all of them again comes
- * out the same, and the film gets its new frame rate last.
+ * Edits round to whole frames. So all copies have one frame rate until they are merged: then what is done in all of them again comes out the
+ * same, and the film gets its new frame rate last. It is the highest one, at which no clip is shorter than a frame.
  */
 import { inFrames, nearestFrame, projectSeconds, SAME_TIME } from '../../clips/time-span.ts';
 import { conflictAt } from '../../document/project-merge.ts';
@@ -13,11 +13,11 @@ type FrameRates = readonly [base: number, local: number, remote: number];
 export function holdFrameRate(sides: Sides): FrameRates {
   const [base] = sides;
   const rates = sides.map(({ fps }) => fps) as unknown as FrameRates;
+  const fps = Math.max(...rates);
+  for (const side of sides.slice(1)) if (side.fps !== base.fps) leaveEffects(side, base);
   for (const side of sides) {
-    if (side.fps === base.fps) continue;
-    leaveEffects(side, base);
     // No length is rounded twice.
-    Object.assign(side, { fps: base.fps, durationInFrames: projectSeconds(side) * base.fps });
+    if (side.fps !== fps) Object.assign(side, { fps, durationInFrames: projectSeconds(side) * fps });
   }
   return rates;
 }

@@ -149,6 +149,20 @@ test('after a press the Delete key takes what is selected by then, or nothing', 
   expect(await bars(page).count()).toBe(1);
 });
 
+test('a number that is being typed is undone by the menu, also as the first edit', async () => {
+  const page = await editor.open();
+  await bars(page).first().click();
+  await page.click('[data-group="basic"]');
+  const x = page.locator('#x');
+  const before = await x.inputValue();
+  await x.click();
+  await page.keyboard.type('123');
+  await page.click('[data-menu="edit"]');
+  await entry(page, '실행 취소 Ctrl+Z').click();
+  await expect.poll(() => x.inputValue()).toBe(before);
+  expect(await page.isDisabled('#undo')).toBe(true);
+});
+
 test('the menu bar by arrow keys and by pointer', async () => {
   const page = await editor.open();
   await openClipMenu(page);

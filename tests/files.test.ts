@@ -343,7 +343,21 @@ test('a folder is opened through its document, and saving leaves its media alone
   const connect = page.getByRole('button', { name: '프로젝트 연결' });
   await connect.click();
   await page.getByText('선택한 프로젝트 파일이 있는 폴더를 선택해 주세요.').waitFor();
-  await page.evaluate(() => Object.assign(window, { chosenFolder: 'Trip' }));
+  // Who no longer waits for a slow folder keeps their project.
+  await page.evaluate(() => {
+    const { showDirectoryPicker: pick } = window as unknown as { showDirectoryPicker(): Promise<unknown> };
+    const released = new Promise((resolve) => {
+      window.addEventListener('release', resolve);
+    });
+    Object.assign(window, { chosenFolder: 'Trip', showDirectoryPicker: () => released.then(pick) });
+  });
+  const pressed = await connect.elementHandle();
+  await connect.click();
+  await page.getByRole('dialog').getByRole('button', { name: '취소' }).click();
+  await page.evaluate(() => void window.dispatchEvent(new Event('release')));
+  await page.waitForFunction((button) => !(button as HTMLButtonElement).disabled, pressed);
+  expect(await page.textContent('#projectName')).not.toBe('Summer');
+  await page.keyboard.press('Control+o');
   await connect.click();
   await says(page, 'project.vimbrel 폴더 프로젝트를 열었습니다.');
   expect(await page.textContent('#projectName')).toBe('Summer');

@@ -35,12 +35,16 @@ import { openInstead, type UncheckedDocument, uncheckedHistory } from './replace
  * Asks for the folder that holds the chosen document. False when the person calls it off; rejects with a reason for them
  * when it is another folder.
  */
-export async function openProjectFolder(file: File, handle: FileSystemFileHandle | null): Promise<boolean> {
+export async function openProjectFolder(
+  file: File,
+  handle: FileSystemFileHandle | null,
+  isWanted: () => boolean,
+): Promise<boolean> {
   const folder = await chooseFolder(handle);
   if (!folder) return false;
   let mended: string[];
   try {
-    mended = await holdingMedia(() => openFrom(folder, file, handle));
+    mended = await holdingMedia(() => openFrom(folder, file, handle, isWanted));
   } catch (error) {
     const { name, message } = error as Error;
     if (message !== 'PROJECT_FOLDER_MISMATCH' && name !== 'NotFoundError') throw error;
@@ -58,6 +62,7 @@ async function openFrom(
   folder: FileSystemDirectoryHandle,
   chosen: File,
   handle: FileSystemFileHandle | null,
+  isWanted: () => boolean,
 ): Promise<string[]> {
   const { file, project } = await selectedProjectDocument(folder, chosen, handle);
   refuseWebAddresses(project);
@@ -72,7 +77,7 @@ async function openFrom(
     async (form) => normalizeProject((await complete(media.bring(form))) as UncheckedDocument),
     media.imported,
   );
-  await openInstead(document, history && uncheckedHistory(history, complete));
+  await openInstead(document, history && uncheckedHistory(history, complete), 0, isWanted);
   const name = typeof project.name === 'string' ? project.name.trim() : '';
   await rememberFile(folder, file);
   const { paths: linkedPaths } = media;

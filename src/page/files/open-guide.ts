@@ -6,8 +6,8 @@ import { messageForPeople } from '../session/refusals.ts';
 export interface ProjectOpenGuide {
   fileName: string;
   needsFolder: boolean;
-  /** Opens the folder; tells whether it did. Missing where the browser can't open folders. */
-  connectFolder?: () => Promise<boolean>;
+  /** Opens the folder while the person `isWaiting`; tells whether it did. Missing where the browser can't open folders. */
+  connectFolder?: (isWaiting: () => boolean) => Promise<boolean>;
 }
 
 export function showProjectOpenGuide({ fileName, needsFolder, connectFolder }: ProjectOpenGuide): void {
@@ -40,7 +40,7 @@ export function showProjectOpenGuide({ fileName, needsFolder, connectFolder }: P
       connect.disabled = true;
       problem.textContent = '';
       try {
-        if (await connectFolder()) dialog.close();
+        if (await connectFolder(() => dialog.open)) dialog.close();
       } catch (error) {
         problem.textContent = messageForPeople(error);
       } finally {

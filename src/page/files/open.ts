@@ -72,7 +72,7 @@ export async function openProjectFile(
   try {
     const { file, content: kind } = await readSettled(chosen, { handle }, projectFileKind);
     if (kind === 'document' && /\.vimbrel$/i.test(file.name)) {
-      showFolderGuide(file, handle);
+      showFolderGuide(file, handle, isWanted);
     } else if (isVimbrelFile(file)) {
       await holdingMedia(() => openPackage(file, handle, isWanted));
       takeIncoming(files.filter((other) => !isVimbrelFile(other)));
@@ -96,12 +96,14 @@ export async function openProjectFile(
 }
 
 /** A folder's document names media that only the folder can give. */
-function showFolderGuide(file: File, handle: FileSystemFileHandle | null): void {
+function showFolderGuide(file: File, handle: FileSystemFileHandle | null, isWanted: () => boolean): void {
   status('');
   showProjectOpenGuide({
     fileName: file.name,
     needsFolder: true,
-    ...(canOpenFolders() && { connectFolder: () => openProjectFolder(file, handle) }),
+    ...(canOpenFolders() && {
+      connectFolder: (isWaiting) => openProjectFolder(file, handle, () => isWaiting() && isWanted()),
+    }),
   });
 }
 

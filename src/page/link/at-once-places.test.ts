@@ -80,6 +80,12 @@ testMerges([
     remote: [agent('trimGroup', { clip: 'take1', edge: 'end', to: 2 }), agent('closeGap', { clip: 'take2' })],
   },
   {
+    name: 'what follows a take goes along where one agent trims it and another one has put it elsewhere',
+    layers: droppedTakes,
+    local: [otherAgent('swap', { clips: ['take1', 'take3'] })],
+    remote: [agent('trimGroup', { clip: 'take1', edge: 'end', to: 2 }), agent('closeGap', { clip: 'take2' })],
+  },
+  {
     name: 'the rest of a take that the person has cut moves with the film though they have dissolved its first half',
     layers: droppedTakes,
     local: [person('cut', { clip: 'take2', at: 2, part: 'half' }), person('ungroup', { clip: 'take2' })],

@@ -135,8 +135,15 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
   }
   // Where nothing follows on other tracks, all may have been drawn along.
   if (work.kind === 'rippleRemove') return [[work], [{ ...work, kind: 'rippleRemoveAll' }]];
-  if (work.kind === 'closeGap')
-    return [[work], [{ ...work, byAgent: false, args: { ...work.args, onAll: true } }]];
+  if (work.kind === 'closeGap') {
+    const place = { track: clipIn(own, clip)?.trackId, start: startIn(own, clip) };
+    return [
+      [work],
+      [{ ...work, byAgent: false, args: { ...work.args, onAll: true } }],
+      // A trim has left it, and it lies behind the trimmed clip wherever the other side has put that.
+      ...likeBehind({ ...work, byAgent: true, args: { clip, ...place } }, before, own),
+    ];
+  }
   // Who has taken clips out of a group, and deleted it then, may have dissolved it and deleted the others.
   if (work.kind === 'remove') {
     const held = before.layers.filter(({ groupId }) => groupId === clip);
@@ -251,7 +258,7 @@ function likeFaster(work: Work, { groupSpeed: was = 1 }: Layer, { groupSpeed: is
   return lengths.map((other) => [{ ...work, args: { ...work.args, length: other } }]);
 }
 
-/** A new clip where another one on its track ends, or has ended before, may have been put behind that. */
+/** What was done where another clip on the track ends, or has ended before, may have been done behind that. */
 function likeBehind(work: Work, ...films: readonly [before: Project, own: Project]): Work[][] {
   const { track, start } = work.args;
   const isLast = (clip: Layer) => clipTrackId(clip) === track && isSame(clip.timing?.end ?? 0, start);

@@ -226,11 +226,12 @@ export const times: Record<string, Kind> = {
         applyShifts(project, onAll ? later.map((other) => ({ ...shifts[0]!, clip: other })) : shifts);
       });
     },
-    agent(copy, { clip }, side) {
+    agent(copy, { clip, start }, side) {
       for (const id of copy.withSound(clip, side)) {
         const first = copy.pieces(id, side)[0]!;
-        const at = clipStart(first) - 1e-4;
-        if (!isClosedBefore(copy, first)) copy.patch({ op: 'close-gap', track: clipTrackId(first), at });
+        const at = start === undefined ? clipStart(first) - 1e-4 : start + 1e-4;
+        if (start === undefined && isClosedBefore(copy, first)) continue;
+        copy.patch({ op: 'close-gap', track: clipTrackId(first), at });
       }
     },
   },

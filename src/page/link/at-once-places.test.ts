@@ -80,10 +80,14 @@ testMerges([
     remote: [agent('trimGroup', { clip: 'take1', edge: 'end', to: 2 }), agent('closeGap', { clip: 'take2' })],
   },
   {
-    name: 'what follows a take goes along where one agent trims it and another one has put it elsewhere',
-    layers: droppedTakes,
-    local: [otherAgent('swap', { clips: ['take1', 'take3'] })],
-    remote: [agent('trimGroup', { clip: 'take1', edge: 'end', to: 2 }), agent('closeGap', { clip: 'take2' })],
+    name: 'what follows a take goes along where one agent trims it and another one has put it into the place of a shorter one',
+    layers: droppedTakes.map(({ timing: { start, end }, ...clip }) => ({
+      ...clip,
+      timing: { start: start > 8 ? start - 1 : start, end: end > 8 ? end - 1 : end },
+      ...(clip.id === 'take2-film' && { video: { start: 30, end: 33 } }),
+    })),
+    local: [otherAgent('swap', { clips: ['take0', 'take2'] })],
+    remote: [agent('trimGroup', { clip: 'take0', edge: 'end', to: 2 }), agent('closeGap', { clip: 'take1' })],
   },
   {
     name: 'the rest of a take that the person has cut moves with the film though they have dissolved its first half',

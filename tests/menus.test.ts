@@ -149,7 +149,7 @@ test('after a press the Delete key takes what is selected by then, or nothing', 
   expect(await bars(page).count()).toBe(1);
 });
 
-test('a number that is being typed is undone by the menu, also as the first edit', async () => {
+test('a number or a name that is being typed is undone by the menu, also as the first edit', async () => {
   const page = await editor.open();
   await bars(page).first().click();
   await page.click('[data-group="basic"]');
@@ -161,6 +161,13 @@ test('a number that is being typed is undone by the menu, also as the first edit
   await entry(page, '실행 취소 Ctrl+Z').click();
   await expect.poll(() => x.inputValue()).toBe(before);
   expect(await page.isDisabled('#undo')).toBe(true);
+
+  await openClipMenu(page);
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('One dog');
+  await page.click('[data-menu="edit"]');
+  await entry(page, '실행 취소 Ctrl+Z').click();
+  await expect.poll(() => bars(page).first().textContent()).not.toContain('One dog');
 });
 
 test('the menu bar by arrow keys and by pointer', async () => {

@@ -3,6 +3,7 @@
 import { desktop } from '../kit/desktop.ts';
 import { control, listen, qsa } from '../kit/elements.ts';
 import { closeMenu, focusLastEntry, menuTrigger, openMenu } from '../kit/menu/popup-menu.ts';
+import { finishRenaming } from '../kit/rename-inline.ts';
 import { giveTyped, isCovered } from '../kit/typing.ts';
 import { type MenuName, menubarItems } from './menubar-menus.ts';
 
@@ -23,6 +24,7 @@ export function openMenubar(button: HTMLElement): void {
     return;
   }
   // The menu takes the focus, and with that the field its value: what can be undone is worked out after that.
+  finishRenaming();
   giveTyped();
   const { left, bottom } = button.getBoundingClientRect();
   openMenu(left, bottom + GAP, menubarItems(button.dataset.menu as MenuName), document, button);

@@ -192,6 +192,17 @@ test('what is measured of one project changes nothing in the next one', async ()
   await isCanceled(page, '#matchInfo');
 });
 
+test('the next project says nothing of a clip that was being measured in the one before', async () => {
+  const page = await editor.open();
+  await load(page, 'long.json', longProject);
+  await matchClip(page);
+  const opened = load(page, 'next.json', { ...project, layers: [voice] });
+  await answer(page, '열기');
+  await opened;
+  await page.locator('#clipLoudness:enabled').waitFor({ state: 'attached' });
+  expect(await page.textContent('#status')).toBe('next.json을(를) 열었습니다.');
+});
+
 test('a volume curve that is drawn on the clip is the level of the file', async () => {
   const page = await open();
   await page.locator('[data-track-id="music"] [data-do="choose-curve"]').click();

@@ -99,7 +99,7 @@ async function matchClip(): Promise<void> {
   const say = (text: string) => {
     // Another clip's panel would seem to tell of that.
     if (active()?.id === clip.id) showControls({ clipLoudnessInfo: { text } });
-    else status(`${clip.name}: ${text}`);
+    else if (clipById(clip.id)) status(`${clip.name}: ${text}`);
   };
   showControls({ clipLoudness: { disabled: true } });
   say(t('측정하는 중…'));

@@ -163,6 +163,27 @@ test('who types right after the press that adds a text types into it', async () 
   expect(await typed(page)).toEqual(['one', 'end']);
 });
 
+test('letters of several sizes keep them when the size that is typed for all is given up', async () => {
+  const text = { content: 'Hello', runs: [{ start: 0, end: 1, fontSize: 96 }] };
+  const project = { layers: [{ id: 'title', text, timing: { start: 0, end: 4 } }] };
+  const page = await editor.open({
+    address: `#json=${encodeURIComponent(JSON.stringify(project))}`,
+    started: (opened) => says(opened, '프로젝트를 열었습니다'),
+  });
+  await typeInto(page, 'title');
+  const sizes = () =>
+    page
+      .locator('.inline-text-edit span')
+      .evaluateAll((letters) => letters.map((piece) => getComputedStyle(piece).fontSize));
+  await page.click('#textRangeSize');
+  await page.keyboard.type('77');
+  await expect.poll(sizes).toEqual(['77px']);
+  await page.keyboard.press('Escape');
+  await expect.poll(sizes).toEqual(['96px', '48px']);
+  await page.locator('.inline-text-edit').press('Escape');
+  await expect.poll(() => page.isDisabled('#undo')).toBe(true);
+});
+
 test('who opens a text in a timeline that has a window of its own types into it', async () => {
   const project = { layers: [{ id: 'title', text: { content: 'Title' }, timing: { start: 0, end: 4 } }] };
   const page = await onScreen.open({

@@ -7,6 +7,7 @@ import { applyTextRange, patchTextStyle, type StylePatch } from '#core/graphics/
 import { countToWords } from '#core/graphics/text/text-reveal.ts';
 import type { RunStyle, TextRecord } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
+import type { Subject } from '../../kit/fields.ts';
 import { patchFor } from '../../session/bulk-edit.ts';
 import { selectedClipIds } from '../../session/commands/commands.ts';
 import { drawnSubject } from '../../session/commands/subjects.ts';
@@ -14,7 +15,7 @@ import { active, session } from '../../session/session.ts';
 import { createRichText, type RichText } from './rich-text.ts';
 import { changeTexts, newestText, pictureSize } from './text-changes.ts';
 import { showTextError } from './text-error.ts';
-import { endTyping, typedText } from './typing.ts';
+import { endTyping, keepTyped, typedText } from './typing.ts';
 
 /** The selected text clips in the document's order, but the active one first; the one that is typed into alone. */
 export function textTargets(): Layer[] {
@@ -117,10 +118,18 @@ function checkRoom(patch: StylePatch): void {
   }
 }
 
-export const editedText = drawnSubject<TextRecord>({
+const drawnText = drawnSubject<TextRecord>({
   record: leadText,
   change: (patch) => void restyleTexts(patch, leadText()).catch(showTextError),
   clips: textTargets,
   check: checkRoom,
   refuse: showTextError,
 });
+
+export const editedText: Subject<TextRecord> = {
+  ...drawnText,
+  keep() {
+    const typed = typedText();
+    return typed ? keepTyped(typed) : drawnText.keep!();
+  },
+};

@@ -23,7 +23,9 @@ import { goesByKeys, isNobody } from '../../kit/keep-focus.ts';
 import { isTyping } from '../../kit/typing.ts';
 import { showMainWindow } from '../../kit/windows/panel-windows.ts';
 import { setInlineEditing } from '../../session/commands/live-edits.ts';
+import { keepDrawn } from '../../session/commands/subjects.ts';
 import { commitNow } from '../../session/history/history.ts';
+import { currentEntry } from '../../session/history/history-list.ts';
 import { panels } from '../../session/panels.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
@@ -147,6 +149,28 @@ function takeWords(words: Words): void {
   if (!words.content.trim()) return;
   typing.live = words;
   void changeTexts({ ids: [typing.id], build: (text) => normalizeText({ ...text, ...words }) });
+}
+
+/**
+ * Remembers the words with the styles of single letters, which a field's one value can't bring back. What it returns does, and
+ * tells whether it could: what an agent has written since stays.
+ */
+export function keepTyped({ id, rich, before, live }: Typing): (() => boolean) | null {
+  const isLive = () => {
+    const clip = clipById(id);
+    return clip?.text !== undefined && newestText(clip) === clip.text;
+  };
+  if (!isLive()) return null;
+  const { words } = rich.text;
+  const step = currentEntry();
+  const bringBack = keepDrawn([id]);
+  return () => {
+    if (typing?.rich !== rich || step !== currentEntry() || !isLive()) return false;
+    Object.assign(typing, { before, live });
+    rich.replace(words);
+    bringBack();
+    return true;
+  };
 }
 
 /** Settles when the typed words are an undo step. */

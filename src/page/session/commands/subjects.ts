@@ -79,7 +79,8 @@ export function drawnSubject<T extends object>({
   };
 }
 
-function keepDrawn(ids: readonly string[]): () => void {
+/** Remembers clips whose pictures follow from their records. What it returns brings them back. */
+export function keepDrawn(ids: readonly string[]): () => void {
   const bringBack = keepClips(ids);
   return () => {
     bringBack();

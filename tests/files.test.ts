@@ -357,8 +357,15 @@ test('a folder is opened through its document, and saving leaves its media alone
   await page.evaluate(() => void window.dispatchEvent(new Event('release')));
   await page.waitForFunction((button) => !(button as HTMLButtonElement).disabled, pressed);
   expect(await page.textContent('#projectName')).not.toBe('Summer');
+  // Another project that opens behind the question keeps nobody from the folder.
   await page.keyboard.press('Control+o');
+  await connect.waitFor();
+  const other = { version: 2, layers: [], width: 1280, height: 720, fps: 30, durationInFrames: 150 };
+  const buffer = Buffer.from(JSON.stringify(other));
+  await page.setInputFiles('#load', { name: 'Other.json', mimeType: 'application/json', buffer });
+  await says(page, 'Other.json을(를) 열었습니다.');
   await connect.click();
+  await page.getByRole('button', { name: '열기', exact: true }).click();
   await says(page, 'project.vimbrel 폴더 프로젝트를 열었습니다.');
   expect(await page.textContent('#projectName')).toBe('Summer');
 

@@ -29,7 +29,7 @@ import { coverFiles, damagedNote, lostFiles } from './lost-media.ts';
 import { rememberFile } from './outside-writes.ts';
 import { chooseFolder, fileInFolder, selectedProjectDocument } from './project-open.ts';
 import { linkPath } from './project-place.ts';
-import { openInstead, type UncheckedDocument, uncheckedHistory } from './replace-project.ts';
+import { latestChoice, openInstead, type UncheckedDocument, uncheckedHistory } from './replace-project.ts';
 
 /**
  * Asks for the folder that holds the chosen document. False when the person calls it off; rejects with a reason for them
@@ -38,13 +38,14 @@ import { openInstead, type UncheckedDocument, uncheckedHistory } from './replace
 export async function openProjectFolder(
   file: File,
   handle: FileSystemFileHandle | null,
-  isWanted: () => boolean,
+  isWaiting: () => boolean,
 ): Promise<boolean> {
   const folder = await chooseFolder(handle);
-  if (!folder) return false;
+  if (!folder || !isWaiting()) return false;
+  const isLatest = latestChoice();
   let mended: string[];
   try {
-    mended = await holdingMedia(() => openFrom(folder, file, handle, isWanted));
+    mended = await holdingMedia(() => openFrom(folder, file, handle, () => isWaiting() && isLatest()));
   } catch (error) {
     const { name, message } = error as Error;
     if (message !== 'PROJECT_FOLDER_MISMATCH' && name !== 'NotFoundError') throw error;

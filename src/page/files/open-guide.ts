@@ -42,7 +42,9 @@ export function showProjectOpenGuide({ fileName, needsFolder, connectFolder }: P
       try {
         if (await connectFolder(() => dialog.open)) dialog.close();
       } catch (error) {
-        problem.textContent = messageForPeople(error);
+        // The person has chosen another project meanwhile.
+        if ((error as Error).name === 'AbortError') dialog.close();
+        else problem.textContent = messageForPeople(error);
       } finally {
         connect.disabled = false;
       }

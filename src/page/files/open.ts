@@ -72,7 +72,7 @@ export async function openProjectFile(
   try {
     const { file, content: kind } = await readSettled(chosen, { handle }, projectFileKind);
     if (kind === 'document' && /\.vimbrel$/i.test(file.name)) {
-      showFolderGuide(file, handle, isWanted);
+      showFolderGuide(file, handle);
     } else if (isVimbrelFile(file)) {
       await holdingMedia(() => openPackage(file, handle, isWanted));
       takeIncoming(files.filter((other) => !isVimbrelFile(other)));
@@ -96,14 +96,12 @@ export async function openProjectFile(
 }
 
 /** A folder's document names media that only the folder can give. */
-function showFolderGuide(file: File, handle: FileSystemFileHandle | null, isWanted: () => boolean): void {
+function showFolderGuide(file: File, handle: FileSystemFileHandle | null): void {
   status('');
   showProjectOpenGuide({
     fileName: file.name,
     needsFolder: true,
-    ...(canOpenFolders() && {
-      connectFolder: (isWaiting) => openProjectFolder(file, handle, () => isWaiting() && isWanted()),
-    }),
+    ...(canOpenFolders() && { connectFolder: (isWaiting) => openProjectFolder(file, handle, isWaiting) }),
   });
 }
 

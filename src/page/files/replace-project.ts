@@ -51,7 +51,11 @@ export async function mayReplaceProject(page: Document = document): Promise<(() 
   givenUp = undefined;
   isImportGivenUp = false;
   giveTyped();
-  if (!(await mayLoseWork(page))) return null;
+  return (await mayLoseWork(page)) ? latestChoice() : null;
+}
+
+/** The person chooses a project now. Gives whether they have not chosen yet another one since. */
+export function latestChoice(): () => boolean {
   openings++;
   const own = openings;
   return () => own === openings;

@@ -52,14 +52,14 @@ describe('paint', () => {
     [image('file:///etc/passwd')],
     [image('C:\\picture.png')],
     [image('data:image/gif;base64,AAAA')],
-    [image('data:image/svg+xml;base64,AAAA')],
     [image('a\nb.png')],
   ])('refuses %j', (value) => {
     expect(() => normalizeGraphicPaint(value)).toThrow('채우기 설정 오류');
   });
 
   it('takes pictures of the project, of the web and of the page', () => {
-    for (const src of ['asset/a b.png', 'https://example.org/a', 'blob:x', 'DATA:image/webp;BASE64,AAAA']) {
+    const data = ['DATA:image/webp;BASE64,AAAA', 'data:image/svg+xml;base64,AAAA'];
+    for (const src of ['asset/a b.png', 'https://example.org/a', 'blob:x', ...data]) {
       expect(normalizeGraphicPaint(image(src)).fills[0]).toMatchObject({ src });
     }
   });

@@ -196,13 +196,13 @@ function normalizeImage(value: Record<string, unknown>): ImageFields {
   return { src, mode, align, scaleX, scaleY, offsetX, offsetY, gapX, gapY, interlace, interlaceAxis };
 }
 
-/** A project path, a web or object address, or a PNG, JPEG or WebP as a data URL. */
+/** A project path, a web or object address, or a PNG, JPEG, WebP or drawing (SVG) as a data URL. */
 function isImageSource(src: unknown): src is string {
   if (typeof src !== 'string' || src.length > LONGEST_SOURCE || !/\S/.test(src)) return false;
   if (/[\0-\x1f]/.test(src)) return false;
   const scheme = /^([a-z][a-z0-9+.-]*):/i.exec(src)?.[1]?.toLowerCase();
   if (scheme === undefined || scheme === 'http' || scheme === 'https' || scheme === 'blob') return true;
-  return /^data:image\/(png|jpeg|webp);base64,/i.test(src);
+  return /^data:image\/(png|jpeg|webp|svg\+xml);base64,/i.test(src);
 }
 
 /** Checks a picture that stands for itself, such as a label's icon, by the rules of an image fill. */

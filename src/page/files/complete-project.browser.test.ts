@@ -10,9 +10,11 @@ import {
   soundOf,
 } from '#core/media/media-store.ts';
 import { RECORDED } from '#core/media/testing/recorded-card.ts';
+import { canvasImageVersion, prepareCanvasImages } from '../draw/canvas-images.ts';
 import { nextTask } from '../kit/next-frame.ts';
 import { checkMedia } from '../media/decode.ts';
 import { importMedia } from '../media/import-media.ts';
+import { mediaUrl } from '../media/media-url.ts';
 import { rememberPlace, removeWithMedia } from '../media/private-disk.ts';
 import { completeSavedProject } from './complete-project.ts';
 
@@ -131,12 +133,17 @@ test.each([{}, { durationInFrames: 90 }])(
   },
 );
 
-test('a drawing stays one', async () => {
+test('a drawing stays one, also in a text, where the stage goes on showing it', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 3"><path d="M0 0h4v3Z"/></svg>';
   const src = await registerPacked(new Blob([svg], { type: 'image/svg+xml' }));
-  const layers = [{ id: 'logo', src }, { text: { content: 'Not drawn yet' } }];
+  await prepareCanvasImages([src], mediaUrl);
+  const version = canvasImageVersion();
+  const text = { content: 'Not drawn yet', fills: [{ type: 'image', src }], label: { icon: src } };
+  const layers = [{ id: 'logo', src }, { text }];
   const completed = await completeSavedProject({ layers } as unknown as StoredProject);
-  expect(normalizeProject(completed as { layers: unknown[] }).layers[0]).toMatchObject({ src });
+  const clips = normalizeProject(completed as { layers: unknown[] }).layers;
+  expect(clips).toMatchObject([{ src }, { text: { fills: [{ src }], label: { icon: src } } }]);
+  expect(canvasImageVersion()).toBe(version);
 });
 
 test('a film stays as long as another program has measured it', async () => {

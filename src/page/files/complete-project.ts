@@ -16,7 +16,6 @@ import { importMedia } from '../media/import-media.ts';
 import { coverFile, isCovered, ownFile } from '../media/kept-files.ts';
 import { knownFile } from '../media/known-file.ts';
 import { mapMedia, passFingerprint } from '../media/media-tasks.ts';
-import { mediaUrl } from '../media/media-url.ts';
 import { passPlace, removeWithMedia } from '../media/private-disk.ts';
 import { drawTexts, readableFonts, renderAgentText, type TextClip } from '../media/text-pictures.ts';
 import { session } from '../session/session.ts';
@@ -50,7 +49,7 @@ export async function completeSavedProject(
     imported.path = pathOf(source);
     onImport?.(source, imported);
   }
-  const resolve = (source: string) => mediaUrl(media.get(source)?.src ?? source);
+  const resolve = (source: string) => media.get(source)?.src ?? source;
   const draw = (clip: TextClip, width: number) => renderAgentText(readable(clip), width, resolve);
   const texts = await drawTexts(written, draw, onProgress);
   const completed: object = expandAgentProject(written, { media, texts });

@@ -39,7 +39,6 @@ import {
 } from '../media/kept-files.ts';
 import { isGone, knownFile } from '../media/known-file.ts';
 import { mapMedia } from '../media/media-tasks.ts';
-import { mediaUrl } from '../media/media-url.ts';
 import { layOutAgentText, readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import { historyState, markSaved } from '../session/history/history.ts';
 import { isLazy } from '../session/history/history-list.ts';
@@ -237,7 +236,7 @@ async function startDrawing(documents: Documents): Promise<(item: MediaItem) => 
   const width = documents[0]?.width ?? session.state.width;
   return async (item) => {
     const { src } = item.text
-      ? await renderAgentText(readable(item as Pick<Layer, 'text'>), width, mediaUrl)
+      ? await renderAgentText(readable(item as Pick<Layer, 'text'>), width)
       : rasterShape(item.shape);
     const picture = await sourceBlob(src);
     releaseMedia(src);
@@ -266,7 +265,7 @@ export async function nameUndrawnTexts(
     const readable = await readableFonts(document.fonts);
     for (const item of undrawn) {
       const before = item.src!;
-      const draw = () => layOutAgentText(readable(item), document.width ?? session.state.width, mediaUrl);
+      const draw = () => layOutAgentText(readable(item), document.width ?? session.state.width);
       // A damaged text is left to the check.
       const src = sources.get(before) ?? (await draw().catch(() => null))?.src;
       if (src) sources.set(before, src);

@@ -15,6 +15,7 @@ import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
 import { drawTextCanvas, layoutText, type TextTiming } from '../draw/text-canvas.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { mapMedia, rememberChecksum } from './media-tasks.ts';
+import { mediaUrl } from './media-url.ts';
 
 /** The canvas width of a document that names none. */
 const USUAL_WIDTH = 1280;
@@ -62,7 +63,7 @@ export async function textSize(clip: TextClip, width: number): Promise<Size> {
 /** The text of a clip once its fonts and pictures are there. */
 async function loadText(clip: TextClip, resolve: MapSource = (source) => source): Promise<TextRecord> {
   const { text, ...mapped } = mapGraphicSources(clip, resolve);
-  await prepareCanvasImages(graphicSources({ text, ...mapped }));
+  await prepareCanvasImages(graphicSources({ text, ...mapped }), mediaUrl);
   const began = performance.now();
   const record = normalizeText(text);
   await loadTextFonts(record);

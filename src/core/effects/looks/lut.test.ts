@@ -20,6 +20,7 @@ describe('reading .cube files', () => {
     const parsed = parseCube(small);
     expect(parsed).toMatchObject({ name: '', size: 2 });
     expect(lutEntry(parsed, 'Film')).toMatchObject({ id: 'lut-2-cy59j5-o', name: 'Film' });
+    expect(parseCube(small.replace(/\r?\n/g, '\r'))).toEqual(parsed);
   });
 
   test('reads the title and the domain', () => {

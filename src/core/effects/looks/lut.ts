@@ -59,12 +59,9 @@ export function parseCube(text: string): ParsedLut {
 }
 
 function* cubeLines(text: string): Generator<string[]> {
-  for (let at = 0; at < text.length; ) {
-    const found = text.indexOf('\n', at);
-    const end = found < 0 ? text.length : found;
-    const line = text.slice(at, end).replace(/#.*/s, '').trim();
+  for (const [written] of text.matchAll(/[^\r\n]+/g)) {
+    const line = written.replace(/#.*/s, '').trim();
     if (line) yield line.split(/\s+/);
-    at = end + 1;
   }
 }
 

@@ -48,8 +48,8 @@ export function parsePackedDocument(content: string | Uint8Array, name: string):
   return document;
 }
 
-/** What may hold sounds or pictures that nothing has packed before. */
-const RAW = /\.(?:wave?|bmp|mov|qt|mkv)$/i;
+/** What may hold sounds or pictures that nothing has packed before, or that were filled up to a constant bitrate. */
+const RAW = /\.(?:wave?|bmp|mov|qt|mkv|mp4|m4v)$/i;
 
 export function checkInflation(entry: Pick<ZipEntry, 'size' | 'compressed'>, name: string): void {
   if (!isBomb(entry, { isRaw: RAW.test(name) })) return;

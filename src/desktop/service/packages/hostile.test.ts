@@ -2,7 +2,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { crc32, deflateRawSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type CraftedEntry, craftZip, text } from '#core/formats/testing/craft-zip.ts';
@@ -68,16 +68,19 @@ test.each<[string, () => CraftedEntry[], string]>([
   expect(requests).toEqual([]);
 });
 
-test('silence packs as well as what fills a disk, and opens', async () => {
-  const silence = Buffer.alloc(8 * 2 ** 20);
-  silence.write('RIFF\0\0\0\0WAVE');
-  const sound = { data: deflateRawSync(silence), size: silence.length, crc: crc32(silence), method: 8 };
-  const zip = craftZip([document(clip('media/a.wav')), { name: 'media/a.wav', ...sound }]);
-  const file = join(workshop.folder, 'silent.zip');
+test.each([
+  ['silence', 'media/a.wav', 'RIFF\0\0\0\0WAVE'],
+  ['a still film of constant bitrate', 'media/a.mp4', '\0\0\0\x10ftypisom'],
+])('%s packs as well as what fills a disk, and opens', async (_what, name, head) => {
+  const bytes = Buffer.alloc(8 * 2 ** 20);
+  bytes.write(head);
+  const medium = { data: deflateRawSync(bytes), size: bytes.length, crc: crc32(bytes), method: 8 };
+  const zip = craftZip([document(clip(name)), { name, ...medium }]);
+  const file = join(workshop.folder, `${basename(name)}.zip`);
   writeFileSync(file, zip);
   const service = await workshop.serve(file, { stageLegacy: true });
   const [{ src }] = (await service.read()).project.layers;
-  expect((await service.call('GET', `files/${src}`)).bytes.equals(silence)).toBe(true);
+  expect((await service.call('GET', `files/${src}`)).bytes.equals(bytes)).toBe(true);
   expect(await readVimbrelFile(new Blob([zip.slice()]))).toBeDefined();
 });
 

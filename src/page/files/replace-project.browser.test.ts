@@ -1,9 +1,11 @@
-import { expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { testProject } from '#core/document/testing.ts';
+import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { setLocale } from '#core/language/i18n.ts';
+import { isSceneAsset } from '#core/library/asset-facts.ts';
 import { holdMedia } from '#core/media/media-holds.ts';
 import { isKnownMedia, mediaBlob, registerMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
@@ -18,7 +20,8 @@ import { backupRecord, fromBackup } from './backup-record.ts';
 import { openProjectFile } from './open.ts';
 import { writeVbrv } from './pack-project.ts';
 import { readVimbrelFile } from './read-package.ts';
-import { mayReplaceProject, openInstead, uncheckedHistory } from './replace-project.ts';
+import { latestChoice, mayReplaceProject, openInstead, uncheckedHistory } from './replace-project.ts';
+import { connectScenes } from './scene-package.ts';
 
 test('a document that cannot go live leaves the open project alone', async () => {
   setLocale('ko');
@@ -51,6 +54,26 @@ test('what is edited while a project opens is given up only if the person agrees
   await openAndEdit(30, '열기');
   expect([session.state.layers, session.frame], 'another project, from its start').toEqual([[], 0]);
   expect(session.fileHandle, 'a save would replace the old project').toBeNull();
+});
+
+test('connected scenes leave a project alone that was chosen while they were saved', async () => {
+  setLocale('ko');
+  document.body.innerHTML = '<div id="assetPane"></div>';
+  openProject([clip('a', 0, 2, { src: GROUP_SOURCE })]);
+  importSceneAsset(session.state, structuredClone(session.state), 'Scene');
+  markSaved();
+  const saved = await (await navigator.storage.getDirectory()).getFileHandle('joined.vbrv', { create: true });
+  vi.stubGlobal('showSaveFilePicker', async () => {
+    await openInstead(testProject([]), null, 0, latestChoice());
+    markSaved();
+    return saved;
+  });
+  const connected = connectScenes(session.state.assets!.filter(isSceneAsset));
+  await userEvent.keyboard('{Enter}');
+  await connected;
+  expect((await saved.getFile()).size).toBeGreaterThan(0);
+  expect(session.state.layers).toEqual([]);
+  vi.unstubAllGlobals();
 });
 
 test('who gave up their work for a project that could not be opened is asked again for the next', async () => {

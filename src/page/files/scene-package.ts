@@ -21,7 +21,7 @@ import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { beginUnfinished } from '../session/unfinished-work.ts';
 import { writeVbrv } from './pack-project.ts';
-import { mayReplaceProject, openInstead } from './replace-project.ts';
+import { latestChoice, mayReplaceProject, openInstead } from './replace-project.ts';
 import { download } from './save.ts';
 
 export type SceneDocumentKind = 'vbrv' | 'video';
@@ -115,13 +115,15 @@ export async function connectScenes(scenes: readonly SceneAsset[]): Promise<void
   try {
     const project = joined(scenes, form);
     const name = t('연결된 씬');
-    if (!(await exportSceneDocument(() => project, name, 'vbrv'))) return;
-    if (!(await mayLeave(pane.ownerDocument))) return;
-    await openInstead(project);
+    const isLatest = latestChoice();
+    if (!(await exportSceneDocument(() => project, name, 'vbrv')) || !isLatest()) return;
+    const isWanted = await mayLeave(pane.ownerDocument);
+    if (!isWanted) return;
+    await openInstead(project, null, 0, isWanted);
     Object.assign(session, { projectName: name, projectNameIsDefault: false, savedEntry: null });
     panels.files?.updateTitle();
   } catch (error) {
-    showError(error);
+    if ((error as Error).name !== 'AbortError') showError(error);
   }
 }
 
@@ -150,12 +152,11 @@ export function joined(scenes: readonly SceneAsset[], form: string): Project {
 }
 
 /** A project service keeps the work; elsewhere the person decides. */
-async function mayLeave(page: Document): Promise<boolean> {
+async function mayLeave(page: Document): ReturnType<typeof mayReplaceProject> {
   const { link } = panels;
-  if (link?.project) {
-    await link.saveNow();
-    if (link.project?.saveError) throw new Error(link.project.saveError);
-    return true;
-  }
-  return (await mayReplaceProject(page)) !== null;
+  if (!link?.project) return mayReplaceProject(page);
+  const isWanted = latestChoice();
+  await link.saveNow();
+  if (link.project?.saveError) throw new Error(link.project.saveError);
+  return isWanted;
 }

@@ -388,6 +388,22 @@ test('a saved project comes in as a scene that plays, and assets leave as files'
   const entries = await readZipDirectory(async (at, length) => zip.slice(at, at + length), zip.length);
   const names = ['scene/Intro/assets/우댕이.png', 'scene/Intro/assets/좌옹이.png'];
   expect([...entries.keys()].sort()).toEqual(names);
+
+  await entry(page, 'Intro.scene').click({ modifiers: ['Control'] });
+  await page.evaluate(() => {
+    const asked: string[] = [];
+    const showSaveFilePicker = async ({ suggestedName }: { suggestedName: string }) => {
+      asked.push(suggestedName);
+      const folder = document.querySelector('#assets [data-asset-folder="scene"]');
+      folder?.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+      throw new DOMException('', 'AbortError');
+    };
+    Object.assign(window, { showSaveFilePicker, asked });
+  });
+  await page.click('#assetExportSelected');
+  const asked = () => page.evaluate(() => Reflect.get(window, 'asked') as string[]);
+  // Not called after the folder that was opened meanwhile.
+  await expect.poll(asked).toEqual(['Intro.vbrv', expect.stringMatching(/-에셋\.zip$/)]);
 });
 
 test("files that came in by a panel's own window stay when it closes", async () => {

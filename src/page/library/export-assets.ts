@@ -31,11 +31,16 @@ let exporting = false;
 
 export async function exportAssets(request: ExportRequest = {}): Promise<void> {
   const { assets, isZip } = requested(request);
+  // Saving the scenes takes a while, in which the person may open another folder or project.
+  const media = assets
+    .filter((asset) => !isSceneAsset(asset))
+    .map((asset) => ({ asset, folder: assetFolderOf(asset) }));
+  const place = { root: request.all ? '' : library.folder, zipName: zipName(request.all) };
+  const { state } = session;
   const scenes = assets.filter(isSceneAsset);
   for (const scene of scenes) {
-    await exportSceneDocument(() => resolveSceneProject(session.state, scene), scene.name, 'vbrv');
+    await exportSceneDocument(() => resolveSceneProject(state, scene), scene.name, 'vbrv');
   }
-  const media = assets.filter((asset) => !isSceneAsset(asset));
   if (exporting || (scenes.length && !media.length)) return;
   if (!media.length) {
     status(t('내보낼 에셋이 없습니다.'));
@@ -45,16 +50,7 @@ export async function exportAssets(request: ExportRequest = {}): Promise<void> {
   const finish = beginUnfinished();
   status(t('에셋 {0}개 내보내는 중…', media.length));
   try {
-    const written = await writeAssets(
-      media.map((asset) => ({ asset, folder: assetFolderOf(asset) })),
-      {
-        root: request.all ? '' : library.folder,
-        zipName: zipName(request.all),
-        forceZip: isZip,
-        openSink,
-        onStatus: status,
-      },
-    );
+    const written = await writeAssets(media, { ...place, forceZip: isZip, openSink, onStatus: status });
     if (written.url) download(written.url, written.name);
     const note = written.isZip ? t(' ZIP 파일 안에 원본 파일이 들어 있습니다.') : '';
     status(t('에셋 {0}개를 내보냈습니다.', written.count) + note);

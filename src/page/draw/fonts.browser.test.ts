@@ -83,7 +83,11 @@ describe('fonts of a project', () => {
       true,
     ]);
     expect(textFontsReady(text(font.id))).toBe(false);
-    await expect(loadTextFonts(text(font.id))).rejects.toThrow('글꼴 “나쁜 글꼴”을 불러오지 못했습니다.');
+    const late = text('userfont-late');
+    void registerFonts([{ id: 'userfont-late', name: '늦은 글꼴', src: fontAddress }]);
+    const loading = loadTextFonts([text(font.id), late]);
+    await expect(loading).rejects.toThrow('글꼴 “나쁜 글꼴”을 불러오지 못했습니다.');
+    expect(textFontsReady(late)).toBe(true);
     expect(await registerFonts([{ ...font, src: fontAddress }])).toEqual([true]);
     await loadTextFonts(text(font.id));
     expect(textFontsReady(text(font.id))).toBe(true);

@@ -3,6 +3,7 @@
  * doesn't load fonts by itself. A version counts what was installed or removed, for those who keep drawn texts.
  */
 
+import { allEnded } from '#core/base/all-ended.ts';
 import { textStart } from '#core/base/text-start.ts';
 import { fontCss, fontsOf } from '#core/graphics/text/text-fonts.ts';
 import { t } from '#core/language/i18n.ts';
@@ -200,7 +201,7 @@ export async function loadTextFonts(
   for (const text of [texts].flat()) {
     for (const id of fontsOf(text)) contents.set(id, (contents.get(id) ?? '') + (text.content ?? ''));
   }
-  await Promise.all(Array.from(contents, ([id, content]) => loadFont(id, content)));
+  await allEnded(Array.from(contents, ([id, content]) => loadFont(id, content)));
 }
 
 async function loadFont(id: string, content: string): Promise<void> {

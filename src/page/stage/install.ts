@@ -1,5 +1,6 @@
 /** Puts the stage into the page. */
 
+import { allEnded } from '#core/base/all-ended.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import type { Project } from '#core/records/project.ts';
 import { prepareCanvasImages } from '../draw/canvas-images.ts';
@@ -48,8 +49,8 @@ export function installStage(): void {
 async function prepareGraphics({ layers, fonts }: Project): Promise<void> {
   const pictures = layers.flatMap((clip) => graphicSources(clip));
   const texts = layers.flatMap(({ text }) => text ?? []);
-  await Promise.all([
-    prepareCanvasImages(pictures, mediaUrl),
+  await allEnded([
+    ...pictures.map((source) => prepareCanvasImages([source], mediaUrl)),
     registerFonts(fonts).then(() => loadTextFonts(texts)),
   ]);
 }

@@ -1,8 +1,11 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { MP4, PNG } from '#core/document/testing.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
+import { canvasImageSize } from '../draw/canvas-images.ts';
+import { painted } from '../draw/testing/pixels.ts';
 import { isElement } from '../kit/elements.ts';
 import { seekTo, setPlaying, startClock } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
@@ -251,4 +254,15 @@ test('snap lines come and go with the guides', () => {
   session.guides = [];
   draw();
   expect(document.querySelectorAll('.guide')).toHaveLength(0);
+});
+
+test('a picture that cannot be read keeps no other one from being shown', async () => {
+  const large = painted(4000, 4000, '#ff0000').toDataURL();
+  const filled = (id: string, src: string) => {
+    const shape = normalizeShape({ type: 'rectangle', paint: { fills: [{ type: 'image', src }] } });
+    return clip(id, 0, 5, { shape, dimensions: { width: shape.width, height: shape.height } });
+  };
+  open(filled('a', 'data:image/png;base64,AAAA'), filled('b', large));
+  await session.graphicsReady;
+  expect(canvasImageSize(large)).toEqual({ width: 4000, height: 4000 });
 });

@@ -162,7 +162,7 @@ test.each<[string, object[], object]>([
   expect(Math.hypot(nowX - cx, nowY - cy)).toBeLessThan(2);
 });
 
-test('clips that zooms have carried away stay where they are seen when they are mirrored together', async () => {
+test('clips that zooms have carried away stay where they are seen when they are mirrored and scaled together', async () => {
   const shape = { type: 'rectangle', width: 300, height: 200 };
   const layers = [-300, 200].map((x, index) => ({
     ...{ id: `clip-${index}`, shape, placement: { x, y: 0, scale: 0.25 } },
@@ -181,6 +181,9 @@ test('clips that zooms have carried away stay where they are seen when they are 
   await page.click('[data-group="basic"]');
   await page.locator('[data-tab="place"]').click();
   await page.click('#flipX');
+  expect((await middles()).flat()).toEqual(before.flat().map((side) => expect.closeTo(side, 0)));
+  await page.fill('#scale', '0.2');
+  await page.press('#scale', 'Enter');
   expect((await middles()).flat()).toEqual(before.flat().map((side) => expect.closeTo(side, 0)));
 });
 

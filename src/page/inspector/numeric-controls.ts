@@ -8,9 +8,11 @@ import { localized, onLocaleChange, t } from '#core/language/i18n.ts';
 import type { Effect } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
-import { bindFields, type NumberField, rangeRefusal } from '../kit/fields.ts';
+import { bindFields, type NumberField, rangeRefusal, type Subject } from '../kit/fields.ts';
+import { bulkPeers } from '../session/bulk-edit.ts';
 import { changedInPlace, setPlacement } from '../session/commands/placements.ts';
 import { editedClip, editedEffect, editedProject } from '../session/commands/subjects.ts';
+import { currentEntry } from '../session/history/history-list.ts';
 import { basePlacement, effPlacement } from '../session/live-clips.ts';
 import { outputRange, setOutput } from '../session/output-range.ts';
 import { session } from '../session/session.ts';
@@ -102,7 +104,8 @@ export function installNumericControls(): void {
       (clip, value) => place(clip, id, value),
     ),
   );
-  bindFields(editedClip, { numbers: [...entries, ...places] });
+  bindFields(editedClip, { numbers: entries });
+  bindFields(placedClip, { numbers: places });
   onLocaleChange(() => {
     for (const id of ids) labelRow(id);
   });
@@ -170,14 +173,24 @@ function set<Key extends 'strength' | 'speed' | 'startDuration' | 'endDuration'>
 
 /** The fields edit what is seen at the playhead; the document stores the placement without its effects. */
 function place(clip: Layer, id: 'x' | 'y' | 'scale', value: number): void {
-  const { state } = session;
-  const { placement } = clip;
   const stored = basePlacement(clip, { ...effPlacement(clip), [id]: value });
-  if (id !== 'scale') {
-    setPlacement(clip, stored);
-    return;
-  }
-  const scaled = { ...placement, scale: stored.scale };
-  const centred = preserveSelectionCenter(clip, placement, scaled, state);
+  if (id === 'scale') scaleInPlace(clip, stored.scale);
+  else setPlacement(clip, stored);
+}
+
+function scaleInPlace(clip: Layer, scale: number): void {
+  const { placement } = clip;
+  const centred = preserveSelectionCenter(clip, placement, { ...placement, scale }, session.state);
   setPlacement(clip, changedInPlace(clip, { ...clip, placement: centred }));
 }
+
+/** The undo step gives the other picked clips the new scale as well, each about its own middle. */
+const placedClip: Subject<Layer> = {
+  ...editedClip,
+  commit(clip) {
+    const { scale } = clip.placement;
+    const before = currentEntry()?.layers.find(({ id }) => id === clip.id);
+    if (scale !== before?.placement.scale) for (const peer of bulkPeers()) scaleInPlace(peer, scale);
+    return editedClip.commit(clip);
+  },
+};

@@ -42,6 +42,12 @@ export function bulkClips(): BulkTargets<Layer> {
   return targets(active(), items, bulkKind);
 }
 
+/** The clips that an edit of the selected one reaches, too. */
+export function bulkPeers(): readonly Layer[] {
+  const found = bulkClips();
+  return found && !found.mixed ? found.peers : [];
+}
+
 export function bulkRanges(): BulkTargets<EffectSegment> {
   const items = effectSelection().map((key) => findSegment(key)!.seg);
   const main = session.selectedEffectId ? findSegment(session.selectedEffectId)?.seg : undefined;

@@ -8,7 +8,7 @@ import type { ShapeRecord } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
 import { canvasImage, prepareCanvasImages } from '../../draw/canvas-images.ts';
 import { mediaUrl } from '../../media/media-url.ts';
-import { bulkClips, patchFor } from '../../session/bulk-edit.ts';
+import { bulkPeers, patchFor } from '../../session/bulk-edit.ts';
 import { createChangeQueue } from '../../session/commands/change-queue.ts';
 import { drawnSubject } from '../../session/commands/subjects.ts';
 import { commitLater, commitNow } from '../../session/history/history.ts';
@@ -100,9 +100,7 @@ function changedShape(shape: ShapeRecord, { patch, lead }: Pick<ShapeChange, 'pa
 /** The selected shape, and those picked with it that can be changed alike. An outline of another clip keeps its form. */
 function shapesFor(change: Pick<ShapeChange, 'patch' | 'lead'>): Layer[] {
   const main = active();
-  const picked = bulkClips();
-  const peers = picked && !picked.mixed ? picked.peers : [];
-  const alike = peers.filter((clip) => {
+  const alike = bulkPeers().filter((clip) => {
     if (!clip.shape || clip.followContour) return false;
     try {
       changedShape(newestShape(clip), change);

@@ -7,7 +7,7 @@ import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { bindFields, type Subject } from '../../kit/fields.ts';
-import { bulkClips } from '../../session/bulk-edit.ts';
+import { bulkPeers } from '../../session/bulk-edit.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import {
   alignClips,
@@ -49,7 +49,7 @@ const typedClip: Subject<Layer> = {
   ...editedClip,
   commit(clip) {
     if (typing) {
-      for (const peer of peers()) {
+      for (const peer of bulkPeers()) {
         const change = changeOf(peer, typing.field, typing.value);
         if (change) applyChange(peer, change);
       }
@@ -159,14 +159,9 @@ function typeValue(clip: Layer, field: TypedField, value: number): void {
 function edit(next: (clip: Layer) => Layer['placement']): void {
   const clip = active();
   if (!clip) return;
-  for (const each of [clip, ...peers()]) setPlacement(each, next(each));
+  for (const each of [clip, ...bulkPeers()]) setPlacement(each, next(each));
   session.bulkEdit = null;
   recordEdit();
-}
-
-function peers(): readonly Layer[] {
-  const found = bulkClips();
-  return found && !found.mixed ? found.peers : [];
 }
 
 function showWholeGroup(): void {

@@ -2,10 +2,14 @@
  * The lower of the timeline's two sections. It sticks to the bottom of the view at a height of its own, scrolls by
  * itself and folds to its head. It holds the sound tracks, or the media tracks when the person has swapped the two.
  */
+import { isAudioSource } from '#core/clips/playback.ts';
 import { startDrag } from '../kit/drag.ts';
 import { control, isElement } from '../kit/elements.ts';
 import { readPreference, storePreference } from '../kit/preferences.ts';
-import { renderTimeline } from '../session/refresh.ts';
+import { renderTimeline, syncControls } from '../session/refresh.ts';
+import { selectNothing } from '../session/selection.ts';
+import { active } from '../session/session.ts';
+import { CLICK_REACH } from './drags/pointer.ts';
 import { syncTimelinePanes, updateStripGrip } from './panes.ts';
 
 const AUDIO_KEY = 'vimbrel.audio-h';
@@ -43,7 +47,12 @@ export function setAudioOnTop(value: boolean): void {
 function setAudioCollapsed(value: boolean): void {
   dock.collapsed = value;
   storePreference(COLLAPSED_KEY, value ? '1' : '0');
-  renderTimeline();
+  const clip = active();
+  // Nobody deletes what they don't see. Pictures are still on the stage.
+  if (value && !dock.onTop && clip && !clip.groupId && isAudioSource(clip.src)) {
+    selectNothing();
+    syncControls();
+  } else renderTimeline();
 }
 
 function split(): HTMLElement {
@@ -162,15 +171,17 @@ function startAudioResize(event: PointerEvent): void {
   startDrag(event, {
     holder: head,
     passesKeys: true,
+    threshold: CLICK_REACH,
     move({ clientY }) {
       const height = start.height + start.y - clientY;
       const folds = height < FOLDS_BELOW;
       if (folds !== dock.collapsed) setAudioCollapsed(folds);
       if (!folds) setAudioHeight(height);
     },
-    end() {
+    end({ moved }) {
       body.classList.remove('pane-resizing');
-      setAudioHeight(shownHeight(), true);
+      // In a low window less is shown than the person wants.
+      if (moved) setAudioHeight(shownHeight(), true);
       syncTimelinePanes();
     },
   });

@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
+import { normalizeVideo } from '#core/clips/playback.ts';
 import { testProject, WAV } from '#core/document/testing.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { BLANK_PNG } from '#core/edits/reframe.ts';
@@ -403,6 +404,10 @@ test("the docked section's head resizes it, folds it at the bottom, and keeps it
   expect([docked().offsetHeight, localStorage.getItem('vimbrel.audio-h')]).toEqual([130, '130']);
   drag(-500);
   expect(docked().offsetHeight).toBe(200);
+  root().style.height = '200px';
+  drag(302);
+  root().style.height = '';
+  expect(localStorage.getItem('vimbrel.audio-h'), 'after a click in a low window').toBe('200');
   drag(460);
   expect([docked().classList.contains('collapsed'), localStorage.getItem('vimbrel.audio-collapsed')]).toEqual(
     [true, '1'],
@@ -420,6 +425,19 @@ test("the docked section's head resizes it, folds it at the bottom, and keeps it
   press('ArrowUp');
   press('ArrowDown');
   expect(shown()).toEqual([false, 110]);
+});
+
+test('a sound is no longer selected once its section folds, while pictures are still on the stage', () => {
+  open(clip('picture', 0, 2), clip('sound', 0, 2, { src: WAV, video: normalizeVideo({ duration: 2 }) }));
+  const selectAndFold = (id: string) => {
+    select(id);
+    const fold = () => qs('.section-head')!.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+    fold();
+    const { selectedId } = session;
+    fold();
+    return selectedId;
+  };
+  expect(['picture', 'sound'].map(selectAndFold)).toEqual(['picture', null]);
 });
 
 test('the docked section stays where it was scrolled to last, and its names with it', async () => {

@@ -22,7 +22,7 @@ import { forgetTap, openPressedText, type Press, pressTimeline } from './press.t
 import type { DragSigns, RowsUnder, TimelineDrag, TimelinePointer } from './timeline-drag.ts';
 
 /** A press that travels less, in pixels, moves nothing. */
-const CLICK_REACH = 3;
+export const CLICK_REACH = 3;
 /** One that travels further up or down, in pixels, is on its way to another track. */
 const ROW_REACH = 24;
 

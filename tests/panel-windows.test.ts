@@ -67,17 +67,19 @@ test("keys after a press in the text panel's own window mean the words on the st
   await page.bringToFront();
   await page.locator('.layer-range', { hasText: '텍스트' }).dblclick();
   await page.locator('.inline-text-edit:focus').waitFor();
+  await page.keyboard.press('End');
   // A heading takes no focus.
-  for (const [place, key] of [
-    ['[data-panel="text"] h2', 'Delete'],
-    ['#textAlignToolbar [data-value="left"]', 'Delete'],
-    ['#textAlignToolbar [data-value="left"]', 'Space'],
+  for (const [place, key, words] of [
+    ['[data-panel="text"] h2', 'Delete', '텍스트'],
+    ['#textAlignToolbar [data-value="left"]', 'Delete', '텍스트'],
+    ['#textAlignToolbar [data-value="left"]', 'Space', '텍스트 '],
+    ['[data-panel="text"] h2', 'a', '텍스트 a'],
   ] as const) {
     await inspector.bringToFront();
     await inspector.locator(place).first().click();
     await inspector.keyboard.press(key);
     await page.waitForFunction(() => document.hasFocus());
-    expect(await page.textContent('.inline-text-edit:focus')).toBe('텍스트');
+    expect(await page.textContent('.inline-text-edit:focus')).toBe(words);
   }
 });
 

@@ -251,10 +251,14 @@ function returnByKey(event: KeyboardEvent): void {
   // A number takes further digits, and buttons and switches a space for a press.
   const isTaken = isNumber ? /^([\d.,+-]|Backspace)$/.test(key) : key === ' ' && !isNowhere;
   if (isTaken || !/^(.|Delete|Backspace)$/u.test(key)) return;
-  // What the key writes goes where the focus is by then.
+  // What the key writes goes where the focus is by then, but into no other window.
   showMainWindow();
   typing.rich.returnFocus();
   event.stopPropagation();
+  if (event.view === window || key.length > 1) return;
+  event.preventDefault();
+  const letter = { inputType: 'insertText', data: key, bubbles: true, cancelable: true };
+  typing.element.dispatchEvent(new InputEvent('beforeinput', letter));
 }
 
 /** Lays the words out in the clip's box as the canvas does in its picture. */

@@ -3,7 +3,7 @@ import { readFileSync, statSync } from 'node:fs';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type * as Exporter from '#page/export/exporter.ts';
-import { serveEditor } from './support/editor.ts';
+import { says, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture } from './support/films.ts';
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
@@ -169,6 +169,7 @@ test('a person exports the project from the dialog and gets a file', async () =>
   expect(question.type()).toBe('beforeunload');
   await question.dismiss();
   await own.click('#closeResult');
+  await says(own, '파일 메뉴의 “내보내기”에서 다시 보거나 취소할 수 있습니다.');
   await own.getByRole('button', { name: '파일', exact: true }).click();
   await own.getByRole('menuitem', { name: '내보내기', exact: true }).click();
   await own.click('#cancelExport');

@@ -10,6 +10,7 @@ import { setPlaying } from '../session/clock.ts';
 import { addEditor } from '../session/editors.ts';
 import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
+import { status } from '../session/status.ts';
 import { exportCanceled } from './export-cancel.ts';
 import { releaseDownload } from './file-sink.ts';
 
@@ -111,6 +112,8 @@ export function installResultCard(): void {
     const card = control('result');
     if (card.contains(activeElement())) control('render').focus();
     card.hidden = true;
+    if (running)
+      status(t('계속 내보내는 중입니다. 파일 메뉴의 “내보내기”에서 다시 보거나 취소할 수 있습니다.'));
     // It would go on sounding, out of reach.
     control<HTMLVideoElement>('resultVideo').pause();
   };

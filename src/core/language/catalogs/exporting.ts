@@ -12,6 +12,10 @@ export const exporting: Texts = {
   'MP4 미리보기': ['MP4 preview', 'MP4プレビュー'],
   형식: ['Format', '形式'],
   '투명 MOV (ProRes 4444)': ['Transparent MOV (ProRes 4444)', '透過MOV (ProRes 4444)'],
+  '계속 내보내는 중입니다. 파일 메뉴의 “내보내기”에서 다시 보거나 취소할 수 있습니다.': [
+    'The export goes on. Choose “Export” in the “File” menu to see or cancel it.',
+    '書き出しは続いています。「ファイル」メニューの「書き出す」で確認やキャンセルができます。',
+  ],
   '다른 내보내기가 끝난 뒤에 다시 시도하세요.': [
     'Try again when the other export is done.',
     '別の書き出しが終わってから、もう一度お試しください。',

@@ -82,6 +82,19 @@ it('goes on pushing a clip out whose group is cut meanwhile', () => {
   expect(at(project, partName('rest', 'a'), 3.5)).toEqual(whole);
 });
 
+it('hands the picture over also to a clip that was cut, and cut again with the group of its parts', () => {
+  const whole = pair('dissolve');
+  const part = (start: number, end: number) => ({
+    ...{ ...lasting(start, end), ...from('a', 'dissolve') },
+    motion: { before: start - 2, after: 6 - end },
+  });
+  const project = testProject([whole.layers[0]!, testClip('b', part(2, 3)), testClip('c', part(3, 6))]);
+  createGroup(project, ['b', 'c'], { id: 'group' });
+  splitGroup(project, 'group', 3.5);
+  expect(at(project, 'b', 2.5)).toEqual(at(whole, 'b', 2.5));
+  expect(at(project, 'c', 3.2)).toEqual(at(whole, 'b', 3.2));
+});
+
 const float = (id: string, clipId: string, start: number) => ({
   id,
   clipId,

@@ -104,6 +104,8 @@ function partsBeside(
     const beside = project.layers
       .filter((other) => other !== last.clip && other.src === last.clip.src && belongs(other))
       .map((other) => shownPart(project, other))
+      // Parts of which nothing is shown could go on in one another forever.
+      .filter((other) => other.end - other.start > SAME_TIME)
       .filter((other) => (side === 'before' ? goesOn(other, last) : goesOn(last, other)));
     part = beside.find((other) => clipTrackId(other.clip) === clipTrackId(last.clip)) ?? beside[0];
     if (part) parts.push(part);

@@ -7,6 +7,7 @@ import { createToolbench } from '#desktop/cli/testing/tool.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
 import { importFiles, says, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
+import { inkOnStage } from './support/ink.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
 
 const editor = serveEditor();
@@ -83,6 +84,37 @@ test('the project follows its files', async () => {
   await page.click('#undo');
   await page.locator('#save', { hasText: '저장됨' }).waitFor();
   expect(clips().film).toEqual(['take 2.mp4', 'media/take 2.mp4']);
+});
+
+test('a picture that fills a shape and stands in a nameplate follows its file', async () => {
+  const fills = [{ type: 'image', src: 'media/a.png', mode: 'stretch' }];
+  const text = { content: 'Name', label: { icon: 'media/a.png' } };
+  const layers = [
+    {
+      id: 'shape',
+      shape: { type: 'rectangle', width: 300, height: 200, strokeEnabled: false, paint: { fills } },
+    },
+    { id: 'text', text, placement: { x: 400, y: 200, scale: 0.1 } },
+  ];
+  const painted = (color: string) => {
+    films.ffmpeg('-f', 'lavfi', '-i', `color=${color}:size=30x20`, '-frames:v', '1', `${color}.png`);
+    return films.read(`${color}.png`);
+  };
+  const files = { 'project.vimbrel': { layers }, 'media/a.png': painted('blue') };
+  const service = await bench.open(files, 'fills', { origins: [editor.address] });
+  const page = await openServed(editor, service);
+  const file = join(service.root, 'media/a.png');
+  const named = () =>
+    onDisk(service).layers!.map(({ shape, text }) => shape?.paint?.fills[0] ?? text!.label!.icon);
+
+  writeFileSync(file, painted('red'));
+  await says(page, '파일 내용이 바뀌어 새로 불러왔습니다: a.png');
+  expect((await inkOnStage(page)).center).toEqual([expect.closeTo(640, -1), expect.closeTo(360, -1)]);
+  await page.locator('#save', { hasText: '저장됨' }).waitFor();
+  expect(named()).toMatchObject([{ src: 'media/a.png' }, 'media/a.png']);
+
+  rmSync(file);
+  await says(page, '저장하면 다시 넣습니다: a.png');
 });
 
 test('what the person has undone can be redone after another program has changed the files, with those', async () => {

@@ -6,21 +6,25 @@
 import type { ListedFile } from '#core/desktop/project-service.ts';
 import { keepShownParts } from '#core/edits/groups/cut-away.ts';
 import { transact } from '#core/edits/transaction.ts';
+import { graphicSources, itemSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
 import { compareNames, parentFolder, remapAssetFolder } from '#core/library/asset-browsing.ts';
 import { type ImportedFile, importedAssets } from '#core/library/asset-records.ts';
 import { fileSource, isRemote, mediaBlob, replaceLocalMedia } from '#core/media/media-store.ts';
-import type { Asset } from '#core/records/project.ts';
+import type { Asset, Layer } from '#core/records/project.ts';
+import { prepareCanvasImages } from '../draw/canvas-images.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { followFolder } from '../library/navigation.ts';
 import { ensureAssets } from '../library/render.ts';
 import { mapMedia } from '../media/media-tasks.ts';
+import { mediaUrl } from '../media/media-url.ts';
 import { commit } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { draw, rebuild, syncControls } from '../session/refresh.ts';
 import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { fileError, status } from '../session/status.ts';
+import { drawLater } from '../session/undrawn-pictures.ts';
 import { type Bridge, bridge } from './bridge.ts';
 import { isNotFound } from './client.ts';
 import { isStandIn } from './damaged-media.ts';
@@ -37,7 +41,7 @@ import { notePaths } from './load-project.ts';
 import { bridgeMedia, localAdapter } from './media.ts';
 import { followFile, type MediaRecord } from './media-cache.ts';
 import { namedFiles, readDisk } from './open-project.ts';
-import { type Item, playInstead } from './played-instead.ts';
+import { playInstead } from './played-instead.ts';
 import { enqueueBridge, lettingSavesPass } from './queue.ts';
 import { withChange } from './redone-steps.ts';
 import { giveBack } from './returned-media.ts';
@@ -106,6 +110,7 @@ export async function syncBridgeFilesNow({ initial = false, asked = false } = {}
   const changed = [...changes.replaced.filter(({ path }) => sources.has(path)), ...returned];
   const played = new Map(changed.map(({ path }) => [path, b.media.get(path)?.media.src]));
   const { loaded, failures } = await awaited(loadFiles(b, [...changed, ...fresh], { initial }));
+  await awaited(prepareFills(changed, loaded, sources));
   // An agent often names a file right after writing it. The reload then brings it into the library.
   const named = !initial && fresh.length ? await namedOnDisk(b) : new Set();
   for (const { path } of fresh) if (named.has(path)) loaded.delete(path);
@@ -177,6 +182,20 @@ async function loadFiles(b: Bridge, files: readonly ListedFile[], { initial }: {
   return { loaded, failures };
 }
 
+/** Texts and shapes are drawn at once with the new pictures that fill them. */
+async function prepareFills(
+  changed: readonly ListedFile[],
+  loaded: Loaded,
+  sources: ReadonlyMap<string, string>,
+): Promise<void> {
+  const filling = new Set(session.state.layers.flatMap(graphicSources));
+  const pictures = changed.flatMap(({ path }) =>
+    filling.has(sources.get(path) ?? '') ? (loaded.get(path)?.media.src ?? []) : [],
+  );
+  // One that is an animation now fills nothing.
+  await prepareCanvasImages(pictures, mediaUrl).catch(() => {});
+}
+
 const linkedPaths = (b: Bridge) => [...b.paths.values(), ...b.referenced, ...b.saved];
 
 /** Systems write one name in two ways. Each file goes by the one that the project has for it. */
@@ -238,7 +257,7 @@ async function findRename(
   return null;
 }
 
-const items = (): Item[] => [...session.state.layers, ...(session.state.assets ?? [])];
+const items = (): (Layer | Asset)[] => [...session.state.layers, ...(session.state.assets ?? [])];
 
 /** Gives what is gone for good. Copies that films are played from are made again, whoever took them for rubbish. */
 async function confirmDeleted(
@@ -298,9 +317,10 @@ function dropDeleted(b: Bridge, deleted: readonly string[], sources: ReadonlyMap
     const isLacking = isRemote(source) || isStandIn(source);
     if (!isLacking) b.paths.delete(source);
     b.saved.delete(path);
-    const plays = ({ src, originalSrc }: Item) => fileSource(src) === source || originalSrc === source;
+    const plays = (item: Layer | Asset) => itemSources(item).some((own) => fileSource(own) === source);
     const { state } = session;
-    if (state.layers.some(plays)) {
+    const inScenes = state.assets?.flatMap(({ scene }) => scene?.layers ?? []) ?? [];
+    if ([...state.layers, ...inScenes].some(plays)) {
       removed[isLacking ? 'lost' : 'used'].push(path);
       continue;
     }
@@ -356,7 +376,9 @@ function takeReplaced(b: Bridge, loaded: Loaded, { sources, played }: OldSources
     const plays = (source: string) => [old, copy].includes(fileSource(source));
     const duration = media.video?.duration ?? Infinity;
     transact(session.state, (project) => keepShownParts(project, plays, duration));
-    playInstead(items(), [old, copy], media);
+    playInstead(session.state, [old, copy], media);
+    // The pictures that are saved with texts and shapes show what fills those.
+    for (const clip of session.state.layers) if (graphicSources(clip).includes(media.src)) drawLater(clip);
     if (isStandIn(old)) giveBack(old, media);
     // Undo steps may still play the old source, so the link goes on knowing where one lies that the page lacks.
     else if (!isRemote(old)) b.paths.delete(old);

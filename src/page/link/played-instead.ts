@@ -1,23 +1,36 @@
 /** Another file in the place of one that clips and assets play. */
 import { showsMedia } from '#core/clips/clips.ts';
 import { normalizeVideo, partWithin } from '#core/clips/playback.ts';
+import { mediaItems } from '#core/files/media-items.ts';
+import { graphicSources, mapGraphicSources } from '#core/graphics/graphic-paint.ts';
 import { shownSize } from '#core/graphics/sprite.ts';
 import { fileSource, soundBase, soundOf } from '#core/media/media-store.ts';
-import type { Asset, Layer, VideoSettings } from '#core/records/project.ts';
+import type { Asset, Layer, Project, VideoSettings } from '#core/records/project.ts';
 import type { MediaRecord } from './media-cache.ts';
 
-export type Item = Layer | Asset;
+type Item = Layer | Asset;
 
-/** `old` has the sources of the former file, and of a copy that it was played from. */
+/**
+ * Changes the project, with the scenes in its library. `old` has the sources of the former file, and of a copy that it was played
+ * from.
+ */
 export function playInstead(
-  items: readonly Item[],
+  { layers, assets }: Pick<Project, 'layers' | 'assets'>,
   old: readonly (string | undefined)[],
   media: MediaRecord,
 ): void {
-  for (const item of items) {
-    if (old.includes(fileSource(item.src))) takeMedium(item, media);
-    if (item.originalSrc && old.includes(fileSource(item.originalSrc))) {
+  const isOld = (source: string | undefined) => source !== undefined && old.includes(fileSource(source));
+  for (const item of mediaItems({ layers, assets })) {
+    if (isOld(item.src)) takeMedium(item as Item, media);
+    if (item.originalSrc && isOld(item.originalSrc)) {
       item.originalSrc = sameView(item.originalSrc, media.originalSrc ?? media.src);
+    }
+    // What fills texts and shapes can't move.
+    if (!media.video && graphicSources(item).some(isOld)) {
+      Object.assign(
+        item,
+        mapGraphicSources(item, (source) => (isOld(source) ? media.src : source)),
+      );
     }
   }
 }

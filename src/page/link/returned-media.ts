@@ -1,7 +1,6 @@
 /** Files that have come back, or are whole again, while the project is open. Undo steps from before still have their stand-ins. */
 import { withoutSilence } from '#core/agent/clip-media.ts';
-import { withSources } from '#core/files/package.ts';
-import { fileSource, onMediaRelease, soundOf } from '#core/media/media-store.ts';
+import { onMediaRelease, soundOf } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import type { Bridge } from './bridge.ts';
 import { everyStandIn, isStandIn } from './damaged-media.ts';
@@ -9,7 +8,7 @@ import { nameAnew } from './history-text.ts';
 import { notePaths } from './load-project.ts';
 import { bridgeMedia } from './media.ts';
 import type { MediaRecord } from './media-cache.ts';
-import { playInstead, sameView } from './played-instead.ts';
+import { playInstead } from './played-instead.ts';
 
 /** By the stand-in that was there. */
 const returned = new Map<string, MediaRecord>();
@@ -41,16 +40,10 @@ export async function findReturned(b: Bridge): Promise<void> {
 /** Shows them in an undo step that is about to go live. */
 export function fillReturned(project: Project): void {
   if (!returned.size) return;
-  const { layers, assets = [] } = project;
-  for (const [standIn, media] of returned) playInstead([...layers, ...assets], [standIn], media);
-  // Texts and shapes are filled with pictures too.
-  const whole = withSources(project, (source) => {
-    const media = returned.get(fileSource(source));
-    return media ? sameView(source, media.src) : source;
-  });
+  for (const [standIn, media] of returned) playInstead(project, [standIn], media);
   const silent = [...returned.values()].filter(({ video }) => video && !video.hasAudio);
   Object.assign(
     project,
-    silent.reduce((left, { src }) => withoutSilence(left, { film: src, sound: soundOf(src)! }), whole),
+    silent.reduce((left, { src }) => withoutSilence(left, { film: src, sound: soundOf(src)! }), project),
   );
 }

@@ -86,7 +86,8 @@ test('an agent looks and listens while the person stays where they are', async (
   const clip = { id: 'film', name: 'Film', src: 'media/film.mp4', timing: { start: 0, end: 2 } };
   const text = { id: 'text', text: { content: 'Hello' }, timing: { start: 0, end: 2 } };
   const media = { 'media/film.mp4': film('film.mp4', 2) };
-  const { service, run, page } = await serve('looks', { layers: [clip, still, text] }, media);
+  const assets = [{ id: 'still', name: 'A', src: 'media/a.png' }];
+  const { service, run, page } = await serve('looks', { layers: [clip, still, text], assets }, media);
   await page.fill('#frameNumber', '12');
   await page.press('#frameNumber', 'Enter');
   const place = async () => {
@@ -103,7 +104,8 @@ test('an agent looks and listens while the person stays where they are', async (
   const heard = await run('audio', '--loudness');
   expect(heard.clips).toHaveLength(1);
   expect(heard.loudness.mix.lufs).toBeGreaterThan(-40);
-  const shown = await run('media', 'film.mp4');
+  const shown = await run('media', 'film.mp4', 'still');
+  expect(shown.assets.map(({ kind }: { kind: string }) => kind).sort()).toEqual(['image', 'video']);
   for (const { path } of [sheet, heard, shown]) expect(sizeOf(read(service, path))[0]).toBeGreaterThan(300);
   expect(await run('show', '0.5', '--note', 'Look here')).toMatchObject({ shown: true, frame: 15 });
   expect(await place()).toEqual({ frame: 12, clips: ['text'] });

@@ -112,9 +112,9 @@ fades, curves and ducking. peakDb counts those, too, but not what its track and 
   ],
   [
     'media',
-    `vimbrel media [name…]
-The library's pictures, films and sounds on one labelled sheet, or those whose names or ids you give. It is written as
-renders/media*.png, and the answer lists each asset with its size and length.`,
+    `vimbrel media [name…] [--frames n] [--cols n]
+The library's pictures, films and sounds on one labelled sheet, or those whose names or ids you give. --frames 4 shows each
+film at four moments. It is written as renders/media*.png, and the answer lists each asset with its size and length.`,
   ],
   [
     'show',

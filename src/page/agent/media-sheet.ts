@@ -70,9 +70,9 @@ function pathOf(source: string): string | undefined {
 function chosenAssets(names: unknown): readonly Asset[] {
   const assets = (session.state.assets ?? []).filter(({ id }) => !isDemo(id));
   if (!assets.length) throw new Error('The project has no assets');
-  return chooseByName(assets, names, 'asset', ({ name, src }) => {
+  return chooseByName(assets, names, 'asset', ({ id, name, src }) => {
     const path = pathOf(src) ?? '';
-    return [name, path, path.slice(path.lastIndexOf('/') + 1)];
+    return [id, name, path, path.slice(path.lastIndexOf('/') + 1)];
   });
 }
 

@@ -15,6 +15,21 @@ const RECOVERY_STEPS = new Map([
   ],
   ['NO_MEDIUM', 'Read in vimbrel assets list under which src the project has the file.'],
   ['MULTIPLE_EDITORS', 'Close extra editor tabs connected to this project, then retry.'],
+  [
+    'PROJECT_MISMATCH',
+    'Name the project with --project, or pass the projectId that its vimbrel state tells.',
+  ],
+  [
+    'REVISION_UNKNOWN',
+    'Leave --revision out to draw the project as it is, or use the baseRevision of a patch result.',
+  ],
+  ['BAD_FORMAT', 'Repeat the export with one of these formats.'],
+  [
+    'EXPORT_BUSY',
+    'Repeat the export once vimbrel state tells no activeExport. Cancel the running one only if it is yours.',
+  ],
+  ['CANCELLED', 'Somebody has ended this export. Ask the person before you begin another one.'],
+  ['COMMAND_TIMEOUT', 'See with vimbrel state --brief whether the editor answers, then retry.'],
 ]);
 const USUAL_STEPS = [
   'Open the project in the VIMBREL app (run the open command), then retry state.',

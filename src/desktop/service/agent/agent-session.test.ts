@@ -100,6 +100,16 @@ test('only files that are there are loaded anew', async () => {
   expect((await run('refresh-media', { names: ['media/a.png'] })).json.refreshed).toBe(true);
 });
 
+test.each([
+  ['state', { projectId: 'x' }, 'PROJECT_MISMATCH'],
+  ['frame', { revision: 'x' }, 'REVISION_UNKNOWN'],
+  ['export', { format: 'gif' }, 'BAD_FORMAT'],
+])('nobody is told to open the project that is open: %s %j', async (op, args, code) => {
+  await connectEditor(service);
+  const { recovery } = (await run(op, { ...target(), ...args })).json;
+  expect(recovery).toMatchObject({ code, steps: [expect.not.stringContaining('Open the project')] });
+});
+
 test('a failed reply keeps its code, with the status of a failure', async () => {
   await connectEditor(service, () => ({
     error: 'Not loaded',

@@ -34,7 +34,7 @@ export function firstLight(): Content {
     duration: end,
     layers: [
       photo('bg', 'desert-dunes', [0, end], [zoom(1, 1.08, 0, end), move(0, 46, 0, end)]),
-      glow('haze', '#ff9b5c', [-320, -150], 3.1, 0.32, end),
+      glow('haze', '#ff9b5c', [-320, 150], 3.1, 0.32, end),
       {
         id: 'sun',
         name: 'Sun',

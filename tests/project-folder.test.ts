@@ -86,6 +86,28 @@ test('the project follows its files', async () => {
   expect(clips().film).toEqual(['take 2.mp4', 'media/take 2.mp4']);
 });
 
+test('a file that an agent uses right after the folder has opened is listed once', async () => {
+  const layers = [{ id: 'a', src: 'media/a.png' }];
+  const files = {
+    'project.vimbrel': { layers },
+    'media/a.png': picture('a'),
+    'media/b.png': picture('b'),
+    'media/c.mp4': film('c.mp4', 1),
+  };
+  const service = await bench.open(files, 'listed', { origins: [editor.address] });
+  const page = await openServed(editor, service);
+  const used = [...layers, { id: 'b', src: 'media/b.png' }, { id: 'c', src: 'media/c.mp4' }];
+  writeFileSync(join(service.root, 'project.vimbrel'), JSON.stringify({ layers: used }));
+  await says(page, '외부 변경을 반영했습니다.');
+  await page.locator('#save', { hasText: '저장됨' }).waitFor();
+  const listed = () =>
+    onDisk(service)
+      .assets?.map(({ src }) => src)
+      .sort();
+  await vi.waitFor(() => expect(listed()).toContain('media/c.mp4'), 20_000);
+  expect(listed()).toEqual(['media/a.png', 'media/b.png', 'media/c.mp4', 'media/c.mp4#audio']);
+});
+
 test('a picture that fills a shape and stands in a nameplate follows its file', async () => {
   const fills = [{ type: 'image', src: 'media/a.png', mode: 'stretch' }];
   const text = { content: 'Name', label: { icon: 'media/a.png' } };

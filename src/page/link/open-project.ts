@@ -65,6 +65,7 @@ import {
 import { rememberStored } from './history-text.ts';
 import { keepPlace } from './keep-place.ts';
 import { keptPlayhead } from './kept-playhead.ts';
+import { takeKnownAssets } from './known-assets.ts';
 import { type LoadedProject, loadProject, namesUnloadedMedia } from './load-project.ts';
 import { fillLatePosters, startPosters } from './posters.ts';
 import { lettingSavesPass } from './queue.ts';
@@ -329,6 +330,7 @@ export async function loadIncoming(
 ): Promise<ExchangedProject> {
   const named = withKnownNames(document, session.state);
   const loaded = await loadProject(b, { document: named, states: [], unconverted, report() {} });
+  takeKnownAssets(loaded.project, document, session.state);
   const place = nameOfPlace(b);
   // Whoever leaves out the project's name doesn't give it another one: the page's next save has it again.
   const name = ownName(document) ?? (b.base?.name === place ? place : undefined);

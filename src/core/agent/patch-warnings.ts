@@ -34,6 +34,14 @@ function laneRanges({ tracks = [] }: StoredProject): LaneRange[] {
   );
 }
 
+/** A package gives its project its own name again, whatever the document says. */
+export function nameOfPackage(before: StoredProject, after: StoredProject, file = ''): string[] {
+  if (!/\.vbrv$/i.test(file) || before.name === after.name) return [];
+  return [
+    `the project stays ${JSON.stringify(before.name)}: a .vbrv project is called after its file, which the person renames by the title above the editor`,
+  ];
+}
+
 /** Effects that the patch added or changed on clips where they do nothing. */
 export function idleEffects(before: StoredProject, after: StoredProject): string[] {
   const { layers = [], tracks = [] } = after;

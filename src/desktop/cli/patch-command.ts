@@ -20,6 +20,7 @@ import {
   inactiveEffects,
   lostMembers,
   missedVoices,
+  nameOfPackage,
   outlastedMedia,
   overlappingClips,
   partedContours,
@@ -169,6 +170,7 @@ async function patchOnce(
   const { lines, visual, truncated } = describeChanges(before, after);
   const warnings = [
     ...unknownFields(before, operations),
+    ...nameOfPackage(before, after, project.projectFile),
     ...unframedCanvas(before, after, operations),
     ...inactiveEffects(before, after),
     ...frameZoomNotes(before, after),

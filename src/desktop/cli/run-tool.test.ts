@@ -7,6 +7,7 @@ import { applyPatch } from '#core/agent/patch.ts';
 import { openedDocument } from '#core/agent/stored-documents.ts';
 import { COMMANDS } from '#core/agent/types.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
+import { packFolder } from '../service/packages/packing.ts';
 import { connectEditor, type FakeEditor } from '../service/testing/fake-editor.ts';
 import { picture, type Served } from '../service/testing/served-project.ts';
 import { HELP_TOPICS } from './help-topics.ts';
@@ -443,6 +444,15 @@ describe('a patch without an editor', () => {
     const bad = await run(['patch', patch({ src: 'media/none.png' }), '--dry-run', ...here]);
     expect([bad.exitCode, bad.result.valid, bad.result.errors[0].code]).toEqual([0, false, 'MEDIA_INVALID']);
     expect(await saved()).toEqual(before);
+  });
+
+  test('that renames a package is told that its file does', async () => {
+    const file = join(bench.folder, `Film-${count}.vbrv`);
+    await packFolder(service.root, file, { contentAddressed: true });
+    const { projectId, root, base, sourceFile } = await bench.serve(file);
+    bench.list({ projectId, root, base, projectFile: sourceFile, name: '', editorConnected: false });
+    const { result } = await run(['patch', setName('Other'), '--no-compare', '--project', file]);
+    expect(result.warnings).toEqual([expect.stringContaining(`the project stays "Film-${count}"`)]);
   });
 
   test('that makes an invalid document is refused with its errors', async () => {

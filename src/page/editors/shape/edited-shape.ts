@@ -148,6 +148,13 @@ export const editedShape = drawnSubject<ShapeRecord>({
   record: leadShape,
   change: (patch, isGiven) => void change(patch, { lead: leadShape(), isGiven }),
   clips: () => shapesFor({ patch: {}, lead: null }),
+  replace(id, shape) {
+    const clip = clipById(id);
+    if (!clip?.shape) return;
+    drawLater(Object.assign(clip, reshaped(clip, shape, session.state)));
+    commitLater();
+    draw();
+  },
   check(patch) {
     const shape = leadShape();
     if (shape) patchShape(shape, patch);

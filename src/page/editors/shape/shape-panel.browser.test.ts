@@ -6,7 +6,8 @@ import { registerMedia } from '#core/media/media-store.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
 import { rasterShape } from '../../draw/shape-canvas.ts';
 import { watchTyping } from '../../kit/typing.ts';
-import { commitNow } from '../../session/history/history.ts';
+import { applyStep, commit, commitNow } from '../../session/history/history.ts';
+import { snapshot } from '../../session/history/snapshot.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
@@ -113,6 +114,19 @@ test('shapes picked together change together, in one step; other clips and what 
   expect([shape().strokeWidth, layer('t').shape!.strokeWidth]).toEqual([2, 8]);
   field('shapeCorner0Enabled').click();
   expect([shape().corners?.length, layer('t').shape!.corners]).toEqual([4, undefined]);
+
+  const giveUp = editedShape.keep!()!;
+  editedShape.preview({ strokeWidth: 20 } as ShapeRecord);
+  commit();
+  const written = snapshot();
+  written.layers[1]!.shape!.fill = '#0000ff';
+  applyStep(written, { joined: (step) => step, choose: () => {} });
+  giveUp();
+  const looks = ['s', 't'].map((id) => [layer(id).shape!.strokeWidth, layer(id).shape!.fill]);
+  expect(looks, 'what an agent has written meanwhile stays').toEqual([
+    [2, '#ff0000'],
+    [8, '#0000ff'],
+  ]);
 });
 
 test('one value of a corner, a fill or an outline leaves picked shapes all others of their own', () => {

@@ -2,6 +2,8 @@ import fontAddress from '@fontsource/do-hyeon/files/do-hyeon-latin-400-normal.wo
 import { beforeAll, expect, test } from 'vitest';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import type { TextBox } from '#core/records/graphics.ts';
+import { applyStep, commit } from '../../session/history/history.ts';
+import { snapshot } from '../../session/history/snapshot.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject } from '../../session/testing.ts';
@@ -34,6 +36,30 @@ test('the room around the words of several texts changes, and their boxes stay a
 
 const title = (id: string, content: string, more: object = {}) =>
   clip(id, 0, 2, { text: normalizeText({ content, ...more }) });
+
+test('a size that is given up for several texts leaves what an agent has written meanwhile', async () => {
+  openProject([title('a', 'One'), title('b', 'Two', { fontSize: 30 })]);
+  selectAlone(layer('a'));
+  session.multiSelection = new Set(['a', 'b']);
+  const draft = editedText.record()!;
+  draft.fontSize = 77;
+  const giveUp = editedText.keep!()!;
+  editedText.preview(draft);
+  const texts = () => ['a', 'b'].map((id) => [layer(id).text!.content, layer(id).text!.fontSize]);
+  await expect.poll(texts).toEqual([
+    ['One', 77],
+    ['Two', 77],
+  ]);
+  commit();
+  const written = snapshot();
+  written.layers[1]!.text!.content = 'Written';
+  applyStep(written, { joined: (step) => step, choose: () => {} });
+  giveUp();
+  await expect.poll(texts).toEqual([
+    ['One', 48],
+    ['Written', 30],
+  ]);
+});
 
 test('numbers of several texts count to what each of them says', async () => {
   openProject([title('a', '100 songs'), title('b', '2,500 films')]);

@@ -2,7 +2,7 @@
  * What the text panel edits: the selected text clips. The lead fills the controls, and what they write reaches all of them.
  */
 
-import { RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
+import { normalizeText, RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
 import { applyTextRange, patchTextStyle, type StylePatch } from '#core/graphics/text/text-edit.ts';
 import { countToWords } from '#core/graphics/text/text-reveal.ts';
 import type { RunStyle, TextRecord } from '#core/records/graphics.ts';
@@ -122,6 +122,7 @@ const drawnText = drawnSubject<TextRecord>({
   record: leadText,
   change: (patch) => void restyleTexts(patch, leadText()).catch(showTextError),
   clips: textTargets,
+  replace: (id, text) => void changeTexts({ ids: [id], build: () => normalizeText(text) }),
   check: checkRoom,
   refuse: showTextError,
 });

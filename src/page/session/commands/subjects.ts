@@ -5,6 +5,7 @@ import type { Layer, Project } from '#core/records/project.ts';
 import type { Subject } from '../../kit/fields.ts';
 import { commitLater } from '../history/history.ts';
 import { currentEntry } from '../history/history-list.ts';
+import { followOutsideChanges, withChanges } from '../history/outside-changes.ts';
 import { keepClips } from '../keep-clips.ts';
 import { editingEffect } from '../live-clips.ts';
 import { draw } from '../refresh.ts';
@@ -33,6 +34,8 @@ export interface DrawnRecord<T> {
   change(patch: Partial<T>, isGiven: boolean): void;
   /** The clips that a change reaches. */
   clips(): readonly Layer[];
+  /** Gives one of them another record. */
+  replace(id: string, record: T): void;
   /** Throws what the person should read of a change that the record can't take. */
   check?(patch: Partial<T>): void;
   refuse(reason: unknown): void;
@@ -46,6 +49,7 @@ export function drawnSubject<T extends object>({
   record,
   change,
   clips,
+  replace,
   check,
   refuse,
 }: DrawnRecord<T>): Subject<T> {
@@ -62,17 +66,27 @@ export function drawnSubject<T extends object>({
     },
     refuse,
     keep() {
-      const kept = clips();
+      const recordOf = ({ text, shape }: Layer) => (text ?? shape) as T | undefined;
+      const kept = clips().map((clip) => ({ id: clip.id, own: recordOf(clip)! }));
       // While words are typed on the stage, or a font loads, the clip has less than the record.
-      const isLive = () => clips().some(({ text, shape }) => (text ?? shape) === record());
+      const isLive = () => clips().some((clip) => recordOf(clip) === record());
       const isAlone = kept.length === 1;
       if (isAlone && !isLive()) return null;
       const step = currentEntry();
       const bringBack = keepDrawn(kept.map(({ id }) => id));
+      const changesSince = followOutsideChanges();
       return () => {
         // What an agent has written since stays.
         if (isAlone && (step !== currentEntry() || !isLive())) return false;
-        bringBack();
+        const changes = changesSince();
+        if (!changes.length) {
+          bringBack();
+          return true;
+        }
+        for (const { id, own } of kept) {
+          const partOf = ({ layers }: Project) => layers.filter((clip) => clip.id === id).map(recordOf)[0];
+          replace(id, withChanges(own, changes, partOf));
+        }
         return true;
       };
     },

@@ -27,6 +27,7 @@ import { apply, selectFrom } from './apply.ts';
 import { giveUpAwaited, isLastAwaited, takeBackAwaited } from './awaited-edits.ts';
 import { currentEntry, isLazy } from './history-list.ts';
 import type { HistoryEntry, Snapshot, StepLabel } from './history-types.ts';
+import { noteOutsideChange } from './outside-changes.ts';
 import { cloneProject, same, sameWork, snapshot } from './snapshot.ts';
 
 export const MAX_STEPS = 50;
@@ -103,6 +104,7 @@ export function applyStep(
 ): void {
   const before = currentEntry();
   if (before && same(project, before)) return;
+  if (before) noteOutsideChange({ before, after: project });
   addStep(project, joined);
   makeStepLive(session.historyIndex, project, choose);
   updateUndo();

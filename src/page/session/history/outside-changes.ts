@@ -1,0 +1,46 @@
+/**
+ * What others change while somebody types a value. Who gives that up takes back what they have done themselves, and nothing
+ * else.
+ */
+import { mergeProject } from '#core/document/project-merge.ts';
+import type { Snapshot } from './history-types.ts';
+
+interface Change {
+  before: Snapshot;
+  after: Snapshot;
+}
+
+/** Each leads to the next one only, so that those that nobody asks for any more are let go. */
+interface Link {
+  later: { change: Change; link: Link } | null;
+}
+
+let last: Link = { later: null };
+
+export function noteOutsideChange(change: Change): void {
+  const link = { later: null };
+  last.later = { change, link };
+  last = link;
+}
+
+/** What it returns lists those that have come since. */
+export function followOutsideChanges(): () => Change[] {
+  const start = last;
+  return () => {
+    const changes: Change[] = [];
+    for (let { later } = start; later; later = later.link.later) changes.push(later.change);
+    return changes;
+  };
+}
+
+/** A part of the document that was kept from before the changes, with what they have made of it. */
+export function withChanges<Part>(
+  kept: Part,
+  changes: readonly Change[],
+  partOf: (document: Snapshot) => Part | undefined,
+): Part {
+  return changes.reduce(
+    (part, { before, after }) => mergeProject(partOf(before), part, partOf(after)).project ?? part,
+    kept,
+  );
+}

@@ -164,6 +164,9 @@ test('the log shows earlier entries page by page, and in a window of its own eac
   await run('frame', '1.5');
   await entries(panel).filter({ hasText: '#45' }).waitFor();
   expect(await shown.count()).toBe(1);
+  await panel.keyboard.press('Shift+Tab');
+  await panel.keyboard.press(' ');
+  await panel.locator('#agentViewCaption', { hasText: '#30' }).waitFor();
 });
 
 test('what an agent hears is what sounds, whatever it looked at before', async () => {

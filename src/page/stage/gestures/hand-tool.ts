@@ -1,6 +1,6 @@
 /**
  * Space is a hand: while it is held, dragging moves the stage's view or scrolls what lies under the pointer. A tap plays
- * and pauses, presses the button that the person has gone to by keys, or shows the asset that has the focus.
+ * and pauses, presses the button or list entry that the person has gone to by keys, or shows the asset that has the focus.
  */
 import { startDrag } from '../../kit/drag.ts';
 import {
@@ -101,7 +101,7 @@ function releaseSpace(event: KeyboardEvent): void {
 
 function noteClicked({ target }: PointerEvent): void {
   if (!isElement(target) || target.closest(OVER_THE_EDITOR)) return;
-  const pressed = target.closest<HTMLElement>('button, summary, input, label');
+  const pressed = target.closest<HTMLElement>('button, summary, input, label, li[tabindex="0"]');
   clicked = pressed && 'control' in pressed ? (pressed as HTMLLabelElement).control : pressed;
 }
 
@@ -111,7 +111,7 @@ function tap(): void {
     isElement(focused) &&
     (focused !== clicked || goesByKeys()) &&
     focused.matches(
-      'button:not(.timeline-bar), summary, input:is([type="checkbox"], [type="radio"], [type="color"])',
+      'button:not(.timeline-bar), summary, li[tabindex="0"], input:is([type="checkbox"], [type="radio"], [type="color"])',
     );
   if (isPressed) focused.click();
   else setPlaying(!session.playing);

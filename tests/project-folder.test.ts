@@ -134,6 +134,8 @@ test('a picture that fills a shape and stands in a nameplate follows its file', 
   expect((await inkOnStage(page)).center).toEqual([expect.closeTo(640, -1), expect.closeTo(360, -1)]);
   await page.locator('#save', { hasText: '저장됨' }).waitFor();
   expect(named()).toMatchObject([{ src: 'media/a.png' }, 'media/a.png']);
+  const { result } = await bench.run(['media', '--project', service.root]);
+  expect(result.assets).toMatchObject([{ name: 'a.png', usedBy: ['도형', 'Name'] }]);
 
   rmSync(file);
   await says(page, '저장하면 다시 넣습니다: a.png');

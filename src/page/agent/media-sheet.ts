@@ -6,6 +6,7 @@ import type { Peaks } from '#core/mix/ducking.ts';
 import type { Asset, Size } from '#core/records/project.ts';
 import type { RasterContext } from '../draw/canvas.ts';
 import { loadedImage } from '../kit/loaded-image.ts';
+import { clipsUsing } from '../library/asset-uses.ts';
 import { bridge } from '../link/bridge.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { isDemo } from '../session/initial-document.ts';
@@ -102,7 +103,8 @@ export async function mediaSheet(args: MediaSheetArgs) {
   return { picture, assets: entries, view: { axis: 'relative', from: 0, to: longest, width, height } };
 }
 
-function describe({ name, src, dimensions, video }: Asset): AssetEntry {
+function describe(asset: Asset): AssetEntry {
+  const { name, src, dimensions, video } = asset;
   const path = pathOf(src);
   const kind = isAudioSource(src) ? 'audio' : video ? 'video' : 'image';
   return {
@@ -111,9 +113,7 @@ function describe({ name, src, dimensions, video }: Asset): AssetEntry {
     kind,
     ...(kind !== 'audio' && dimensions && { width: dimensions.width, height: dimensions.height }),
     ...(video?.duration && { duration: hundredths(video.duration) }),
-    usedBy: session.state.layers
-      .filter((clip) => clip.src === src || clip.originalSrc === src)
-      .map((clip) => clip.name || clip.id),
+    usedBy: clipsUsing([asset]).map((clip) => clip.name || clip.id),
   };
 }
 

@@ -81,7 +81,7 @@ async function removeFolders(folders: readonly string[]): Promise<number> {
 function deleteAsset(asset: Asset): boolean {
   const { state } = session;
   state.assets = state.assets?.filter(({ id }) => id !== asset.id);
-  const clips = state.layers.filter(({ src }) => src === asset.src).length;
+  const clips = clipsUsing([asset]).length;
   return finishLibraryEdit(
     t('{0} 에셋을 삭제했습니다.', asset.name) +
       (clips ? t(' 타임라인의 클립 {0}개는 그대로 남습니다.', clips) : '') +

@@ -14,6 +14,7 @@ import { placeEffect } from './effect-placement.ts';
 import { followSplit } from './follow-split.ts';
 import { createGroup, splitGroup } from './groups/group-edit.ts';
 import { dissolveGroup } from './groups/group-levels.ts';
+import { moveClipToTrack } from './move-to-track.ts';
 import { reframeProject } from './resize-canvas.ts';
 import { insertHold } from './ripple.ts';
 import { anyCanvas, KINDS, randomEffect, randomFilm } from './testing-motions.ts';
@@ -89,6 +90,14 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
       if (change) return `cut at ${at}, ${change}`;
     }
     return undefined;
+  },
+  'cut, and one of its parts gets a track of its own'(random) {
+    const whole = randomFilm(random, randomKinds(random));
+    const at = inside(whole, random);
+    const parts = cut(structuredClone(whole), at, 'part', random);
+    moveClipToTrack(parts, random.pick(['a', 'part']), null);
+    const change = changedFrame(whole, savable(parts));
+    return change && `cut at ${at}, ${change}`;
   },
   'cut, and plays at another frame rate'(random) {
     const whole = randomFilm(

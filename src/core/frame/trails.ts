@@ -45,19 +45,23 @@ export function trailNodes(
   return nodes;
 }
 
-/** The part of a cut clip that showed the same echo at an earlier frame, as long as it lies where it was cut off. */
+/** The part of a cut clip that showed the same echo at an earlier frame, also when only one of them was moved to another track. */
 function earlierPart(project: Project, range: EffectSegment, past: number): string | undefined {
   if (!range.motion) return undefined;
-  const { durationInFrames, fps, tracks = [] } = project;
+  const { durationInFrames, fps, layers, tracks = [] } = project;
   const { first } = motionFrames(range, durationInFrames, fps);
-  const lane = tracks
-    .flatMap((track) => track.effectTracks ?? [])
-    .find(({ effects }) => effects.includes(range));
-  return lane?.effects.find((other) => {
+  const isEarlier = (other: EffectSegment) => {
+    if (other.effect.preset !== 'trail') return false;
     const frames = motionFrames(other, durationInFrames, fps);
-    const isThere = frames.start <= past && past < frames.end;
-    return isThere && other.effect.preset === 'trail' && frames.first === first;
-  })?.clipId;
+    return frames.start <= past && past < frames.end && frames.first === first;
+  };
+  const wholeOf = ({ clipId }: EffectSegment) =>
+    layers.find(({ id }) => id === clipId)?.partOf?.clip ?? clipId;
+  const lanes = tracks.flatMap((track) => track.effectTracks ?? []).map(({ effects }) => effects);
+  const beside = lanes.find((effects) => effects.includes(range))?.find(isEarlier);
+  const earlier =
+    beside ?? lanes.flat().find((other) => isEarlier(other) && wholeOf(other) === wholeOf(range));
+  return earlier?.clipId;
 }
 
 /** A copy that keeps everything the node was; a video's past frame has a source of its own. */

@@ -25,8 +25,8 @@ export function historyFileOf(documentName: string): string {
   return isUsual ? HISTORY_FILE : `${documentName.replace(/\.vimbrel$/i, '')}.${HISTORY_FILE}`;
 }
 
-/** The most that a saved undo history may hold, as the length of its states' JSON text. */
-export const HISTORY_BYTES = 64 * 1024 * 1024;
+/** The most that a saved undo history holds, as the length of its states' JSON text, unless more can be redone. */
+const HISTORY_BYTES = 64 * 1024 * 1024;
 
 /** No text can be longer, though a small package may claim to hold one that inflates to anything. */
 export const TEXT_BYTES = 512 * 1024 * 1024;
@@ -177,18 +177,32 @@ export function withSources<T extends MediaProject>(document: T, map: SourceMap,
   return copy;
 }
 
-/** Drops the oldest states of a history that is too long, but never the current one or those to redo. */
-export function fitHistory<T extends SavedHistory<unknown>>(history: T, budget = HISTORY_BYTES): T {
-  const lengths = history.entries.map((state) => JSON.stringify(state).length);
+/**
+ * Which steps of a history are saved, from the first to before the last. The oldest go where all are too much. The current one
+ * and those to redo stay, but for the furthest where no browser could write the text or read it back.
+ */
+export function savedSteps(
+  lengths: readonly number[],
+  index: number,
+  budget = HISTORY_BYTES,
+): [from: number, to: number] {
   let total = lengths.reduce((sum, length) => sum + length, 0);
-  let dropped = 0;
-  while (total > budget && dropped < history.index) total -= lengths[dropped++]!;
-  if (!dropped) return history;
+  let from = 0;
+  let to = lengths.length;
+  while (total > budget && from < index) total -= lengths[from++]!;
+  while (total > 4 * budget && to > index + 1) total -= lengths[--to]!;
+  return [from, to];
+}
+
+/** The part of a history that is saved. */
+export function fitHistory<T extends SavedHistory<unknown>>(history: T): T {
+  const lengths = history.entries.map((state) => JSON.stringify(state).length);
+  const [from, to] = savedSteps(lengths, history.index);
   return {
     ...history,
-    index: history.index - dropped,
-    meta: history.meta.slice(dropped),
-    entries: history.entries.slice(dropped),
+    index: history.index - from,
+    meta: history.meta.slice(from, to),
+    entries: history.entries.slice(from, to),
   };
 }
 

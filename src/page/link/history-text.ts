@@ -2,7 +2,7 @@
  * The undo history as the service stores it. A step never changes, so its text is made once: a save of a large project
  * then costs what its newest step costs.
  */
-import { HISTORY_BYTES, mapSources, type StoredProject } from '#core/files/package.ts';
+import { mapSources, type StoredProject, savedSteps } from '#core/files/package.ts';
 import type { HistoryState } from '../session/history/history.ts';
 import { isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
@@ -50,7 +50,7 @@ async function storedForm(b: Bridge, entry: HistoryEntry, store: StoreState): Pr
 }
 
 /**
- * JSON text, without the oldest steps where all of them are too much. Steps whose media are lost are left out; null when
+ * JSON text, without some steps where all of them are too much. Steps whose media are lost are left out; null when
  * the current one is among them. Undefined as soon as it turns out longer than the limit.
  */
 export async function historyText(
@@ -74,9 +74,14 @@ export async function historyText(
     made = 0;
     await new Promise((resolve) => setTimeout(resolve));
   }
-  if (!kept.some(({ isCurrent }) => isCurrent)) return null;
-  while (total > HISTORY_BYTES && !kept[0]!.isCurrent) total -= kept.shift()!.text.size;
-  const head = { index: kept.findIndex(({ isCurrent }) => isCurrent), meta: kept.map(({ label }) => label) };
-  const states = kept.flatMap(({ text }, place) => (place ? [',', text] : [text]));
+  const current = kept.findIndex(({ isCurrent }) => isCurrent);
+  if (current < 0) return null;
+  const [from, to] = savedSteps(
+    kept.map(({ text }) => text.size),
+    current,
+  );
+  const steps = kept.slice(from, to);
+  const head = { index: current - from, meta: steps.map(({ label }) => label) };
+  const states = steps.flatMap(({ text }, place) => (place ? [',', text] : [text]));
   return new Blob([JSON.stringify(head).slice(0, -1), ',"entries":[', ...states, ']}']);
 }

@@ -28,6 +28,13 @@ function copyInput(inputs: Ports, left: Float32Array, right: Float32Array): void
   if (!first) return;
   left.set(first);
   right.set(inputs[0]![1] ?? first);
+  silenceFaults(left);
+  silenceFaults(right);
+}
+
+/** Some programs write sound files with samples that are no numbers. One of them would silence a filter for good. */
+function silenceFaults(samples: Float32Array): void {
+  for (let i = 0; i < samples.length; i++) if (!Number.isFinite(samples[i])) samples[i] = 0;
 }
 
 function highest(samples: Float32Array, before: number): number {
@@ -113,7 +120,6 @@ class PitchProcessor extends AudioWorkletProcessor {
   }
 
   private readonly shifter = createPitchShifter({ rate });
-  private silence = new Float32Array(128);
   private ended = false;
 
   constructor() {
@@ -124,13 +130,11 @@ class PitchProcessor extends AudioWorkletProcessor {
   }
 
   process(inputs: Ports, outputs: Ports, { semitones }: { semitones: Float32Array }): boolean {
-    const outLeft = outputs[0]![0]!;
-    const count = outLeft.length;
-    if (this.silence.length < count) this.silence = new Float32Array(count);
-    const left = inputs[0]?.[0] ?? this.silence;
-    const right = inputs[0]?.[1] ?? left;
+    const left = outputs[0]![0]!;
+    const right = outputs[0]![1]!;
+    copyInput(inputs, left, right);
     const pitch = semitones.length > 1 ? semitones : semitones[0]!;
-    this.shifter.process(left, right, outLeft, outputs[0]![1]!, count, pitch);
+    this.shifter.process(left, right, left, right, left.length, pitch);
     return !this.ended;
   }
 }

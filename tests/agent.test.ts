@@ -8,6 +8,7 @@ import { picture, type Served } from '#desktop/service/testing/served-project.ts
 import { builtTool, type ToolAnswer } from './support/built-tool.ts';
 import { serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
+import { inkIn } from './support/ink.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
 import { boxOf } from './support/two-clips.ts';
 
@@ -237,15 +238,18 @@ test('the next undo after a comparison is of what the person did last', async ()
   expect((await run('state')).clips).toHaveLength(2);
 });
 
-test('a scene of new clips is stored with the area that they are drawn in', async () => {
-  const { service, run } = await serve('scenes', { layers: [still] });
+test('a scene of new clips is stored with the area that they are drawn in, and seen among the media', async () => {
+  const { service, run, page } = await serve('scenes', { layers: [still] });
   films.ffmpeg(...testPicture('1', 1, '100x300'), '-frames:v', '1', 'sign.png');
   const { asset } = await run('assets', 'import', films.path('sign.png'));
   const timing = { start: 2, end: 4 };
   const patch = [
     { op: 'add', scene: { id: 'logo', name: 'Logo', ...timing } },
     { op: 'add', clip: { id: 'sign', src: asset.src, placement: { x: -200, scale: 0.5 }, timing } },
-    { op: 'add', clip: { id: 'name', text: 'Kitchen', placement: { x: 100 }, timing } },
+    {
+      op: 'add',
+      clip: { id: 'name', text: { content: 'Kitchen', color: '#ff0000' }, placement: { x: 100 }, timing },
+    },
     { op: 'register', scene: 'logo' },
     { op: 'store', scene: 'logo' },
   ];
@@ -261,6 +265,10 @@ test('a scene of new clips is stored with the area that they are drawn in', asyn
     ...{ x: near(left), y: near(top) },
     ...{ width: near(right - left), height: near(bottom - top) },
   });
+  const media = await run('media', 'Logo');
+  expect(media.assets).toMatchObject([{ kind: 'scene', usedBy: ['Logo'] }]);
+  const { edges } = await inkIn(page, read(service, media.path));
+  expect(edges[0]).toBeLessThan(edges[2]);
 });
 
 test('an export is published whole, and nothing is left of one that the person stops', async () => {

@@ -3,10 +3,11 @@ import { clamp } from '#core/base/checks.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { fileSource, SOUND, soundBase } from '#core/media/media-store.ts';
 import type { Peaks } from '#core/mix/ducking.ts';
-import type { Asset, Size } from '#core/records/project.ts';
+import type { Asset, Project, Size } from '#core/records/project.ts';
 import type { RasterContext } from '../draw/canvas.ts';
+import { renderFrames } from '../export/frame-renderer.ts';
 import { loadedImage } from '../kit/loaded-image.ts';
-import { clipsUsing } from '../library/asset-uses.ts';
+import { usedByNames } from '../library/asset-uses.ts';
 import { bridge } from '../link/bridge.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { isDemo } from '../session/initial-document.ts';
@@ -37,11 +38,11 @@ export type MediaSheetArgs = SheetArgs & { names?: unknown; frames?: unknown };
 interface AssetEntry {
   name: string;
   path?: string;
-  kind: 'audio' | 'video' | 'image';
+  kind: 'audio' | 'video' | 'scene' | 'image';
   width?: number;
   height?: number;
   duration?: number;
-  /** The clips that play it. */
+  /** The clips that play it, or the scenes that were made from a saved one. */
   usedBy: string[];
   sound?: SoundStats | { silent: true } | 'unavailable';
 }
@@ -104,36 +105,52 @@ export async function mediaSheet(args: MediaSheetArgs) {
 }
 
 function describe(asset: Asset): AssetEntry {
-  const { name, src, dimensions, video } = asset;
+  const { name, src, dimensions, video, scene } = asset;
   const path = pathOf(src);
-  const kind = isAudioSource(src) ? 'audio' : video ? 'video' : 'image';
+  const kind = isAudioSource(src) ? 'audio' : video ? 'video' : scene ? 'scene' : 'image';
   return {
     name,
     ...(path && { path }),
     kind,
     ...(kind !== 'audio' && dimensions && { width: dimensions.width, height: dimensions.height }),
     ...(video?.duration && { duration: hundredths(video.duration) }),
-    usedBy: clipsUsing([asset]).map((clip) => clip.name || clip.id),
+    usedBy: usedByNames(asset),
   };
 }
 
 async function cellsOf(asset: Asset, entry: AssetEntry, stills: number): Promise<Cell[]> {
-  const { name: title, src, video } = asset;
+  const { name: title, src, video, scene } = asset;
   const size = `${entry.width}×${entry.height}`;
   const unused = entry.usedBy.length ? '' : ' · unused';
-  if (!video) {
+  const duration = scene ? shownPart(scene).length : video?.duration;
+  if (duration === undefined) {
     const picture = loadedImage(mediaUrl(fileSource(src)));
     return [{ title, detail: `image ${size}${unused}`, picture: await picture.catch(() => null) }];
   }
-  const { duration } = video;
   const times = Array.from({ length: stills }, (_, index) =>
     stills === 1 ? duration / 3 : (duration * index) / (stills - 1),
   );
   const length = `${duration.toFixed(2)}s`;
-  return (await videoStills(src, times)).map((picture, index) => {
+  const pictures = await (scene ? sceneStills(scene, times) : videoStills(src, times));
+  return pictures.map((picture, index) => {
     const when = stills === 1 ? `${length}${unused}` : `${times[index]!.toFixed(2)}s / ${length}`;
-    return { title, detail: `video ${size} · ${when}`, picture };
+    return { title, detail: `${entry.kind} ${size} · ${when}`, picture };
   });
+}
+
+/** Seconds of a saved scene's own timeline. */
+function shownPart({ output, durationInFrames, fps }: Project) {
+  const { start, end } = output ?? { start: 0, end: durationInFrames / fps };
+  return { start, length: end - start };
+}
+
+/** A saved scene as it looks so many seconds after its start. One that can't be drawn is shown as such. */
+async function sceneStills(scene: Project, times: readonly number[]): Promise<(ImageBitmap | null)[]> {
+  const { start, length } = shownPart(scene);
+  const { fps } = scene;
+  const frames = times.map((time) => Math.round((start + Math.min(time, length - 1 / fps)) * fps));
+  const pictures = await renderFrames(scene, frames, { mediaUrl }).catch(() => null);
+  return Promise.all(times.map((_, index) => pictures && createImageBitmap(pictures[index]!)));
 }
 
 interface SheetFacts {

@@ -2,7 +2,7 @@
 
 import { t } from '#core/language/i18n.ts';
 import { assetKey } from '#core/library/asset-browsing.ts';
-import { assetInfoText, assetKind, assetSize, formatBytes, isSceneAsset } from '#core/library/asset-facts.ts';
+import { assetInfoText, assetKind, assetSize, formatBytes } from '#core/library/asset-facts.ts';
 import { isDerivedAudioAsset } from '#core/library/asset-names.ts';
 import type { Asset } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
@@ -13,7 +13,7 @@ import { panels } from '../session/panels.ts';
 import { playheadTime, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { pauseAssetPreview, previewedAsset } from './asset-preview.ts';
-import { clipsUsing } from './asset-uses.ts';
+import { usedByNames } from './asset-uses.ts';
 import { deleteSelection } from './delete-assets.ts';
 import { selectEntry } from './entry-selection.ts';
 import { folderLabel, shownName } from './entry-views.ts';
@@ -65,14 +65,6 @@ function showFacts(asset: Asset): void {
   const note = part('assetInfoNote');
   note.hidden = !isDerivedAudioAsset(asset);
   note.textContent = t('이 오디오는 원본 영상의 소리입니다. 내보내면 M4A로 변환합니다.');
-}
-
-/** The clips that use the asset, or the scenes that were made from a saved one. */
-function usedByNames(asset: Asset): string[] {
-  const { scenes } = session.state;
-  if (isSceneAsset(asset))
-    return scenes.filter(({ assetId }) => assetId === asset.id).map(({ name }) => name);
-  return clipsUsing([asset]).map(({ name, id }) => name || id);
 }
 
 function usedText(names: readonly string[]): string {

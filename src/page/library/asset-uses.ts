@@ -26,3 +26,11 @@ export function clipsUsing(assets: readonly Asset[]): Layer[] {
   const sources = new Set(media.flatMap(({ src, originalSrc }) => [src, originalSrc]));
   return session.state.layers.filter((clip) => itemSources(clip).some((source) => sources.has(source)));
 }
+
+/** The clips that use the asset, or the scenes that were made from a saved one. */
+export function usedByNames(asset: Asset): string[] {
+  const { scenes } = session.state;
+  if (isSceneAsset(asset))
+    return scenes.filter(({ assetId }) => assetId === asset.id).map(({ name }) => name);
+  return clipsUsing([asset]).map(({ name, id }) => name || id);
+}

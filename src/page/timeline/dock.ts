@@ -3,6 +3,7 @@
  * itself and folds to its head. It holds the sound tracks, or the media tracks when the person has swapped the two.
  */
 import { isAudioSource } from '#core/clips/playback.ts';
+import type { Layer } from '#core/records/project.ts';
 import { startDrag } from '../kit/drag.ts';
 import { control, isElement } from '../kit/elements.ts';
 import { readPreference, storePreference } from '../kit/preferences.ts';
@@ -53,6 +54,14 @@ function setAudioCollapsed(value: boolean): void {
     selectNothing();
     syncControls();
   } else renderTimeline();
+}
+
+/** In the folded section nobody would find what they have just added. Tells whether it has unfolded. */
+export function unfoldFor(clips: readonly Layer[]): boolean {
+  const isHidden =
+    dock.collapsed && clips.some(({ groupId, src }) => !groupId && isAudioSource(src) !== dock.onTop);
+  if (isHidden) setAudioCollapsed(false);
+  return isHidden;
 }
 
 function split(): HTMLElement {

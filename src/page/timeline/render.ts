@@ -20,7 +20,7 @@ import { fillBarMedia, fillGroupStrips } from './bars/bar-media.ts';
 import { nearestBar } from './bars/nearest-bar.ts';
 import { CLIP_RANGE } from './bars/range-bar.ts';
 import { timelineCompact } from './density.ts';
-import { audioCollapsed, audioOnTop, fitAudioHeight } from './dock.ts';
+import { audioCollapsed, audioOnTop, fitAudioHeight, unfoldFor } from './dock.ts';
 import { followNearTime, nearTime } from './near-time.ts';
 import { syncTimelinePanes } from './panes.ts';
 import { revealTime, updateTimelinePlayhead } from './playhead.ts';
@@ -351,6 +351,7 @@ export function focusSelected(): void {
 }
 
 export function turnToNew(clips: readonly Layer[]): void {
+  if (unfoldFor(clips)) revealRow(selectedBar(control('effectTimeline')));
   keepWholeInView(clips);
   if (clips.length) revealTime(Math.min(...clips.map(clipStart)), { ifHidden: true });
   if (activeElement()?.matches(':focus-visible') && !isTakenUp()) focusSelected();

@@ -440,6 +440,23 @@ test('a sound is no longer selected once its section folds, while pictures are s
   expect(['picture', 'sound'].map(selectAndFold)).toEqual(['picture', null]);
 });
 
+test('a sound that is added while its section is folded is in sight', () => {
+  const sound = { src: WAV, video: normalizeVideo({ duration: 60 }) };
+  open(clip('a', 0, 4), ...Array.from({ length: 8 }, (_, at) => clip(`song${at}`, 0, 4, sound)));
+  const docked = () => qs('.timeline-body .dock')!;
+  const fold = () =>
+    qs('.section-grip')!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  fold();
+  select('a');
+  duplicateSelection();
+  expect(docked().classList.contains('collapsed')).toBe(true);
+  select('song0');
+  duplicateSelection();
+  const [view, row] = [docked(), bar(session.selectedId!)].map((part) => part.getBoundingClientRect());
+  expect(row!.top).toBeGreaterThan(view!.top);
+  expect(row!.bottom).toBeLessThanOrEqual(view!.bottom);
+});
+
 test('the docked section stays where it was scrolled to last, and its names with it', async () => {
   open(clip('a', 0, 2));
   for (let count = 0; count < 8; count++) qs('[data-do="add-audio-track"]')!.click();

@@ -2,14 +2,14 @@ import fontAddress from '@fontsource/do-hyeon/files/do-hyeon-latin-400-normal.wo
 import { beforeAll, expect, test } from 'vitest';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import type { TextBox } from '#core/records/graphics.ts';
-import { applyStep, commit } from '../../session/history/history.ts';
+import { applyStep, commit, commitNow } from '../../session/history/history.ts';
 import { snapshot } from '../../session/history/snapshot.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject } from '../../session/testing.ts';
 import savedStyles from '../appearance/saved-styles.html?raw';
 import { bindWordArt } from '../appearance/word-art.ts';
-import { editedText, leadText, relookTexts } from './edited-text.ts';
+import { editedText, leadText, relookTexts, restyleTexts } from './edited-text.ts';
 import { installFontList } from './font-list.ts';
 import { motionFields } from './motion-fields.ts';
 import { installStyleSharing } from './share-style.ts';
@@ -59,6 +59,24 @@ test('a size that is given up for several texts leaves what an agent has written
     ['One', 48],
     ['Written', 30],
   ]);
+});
+
+test('a text that is changed, and then as it was, leaves no undo step', async () => {
+  openProject([title('a', 'One')]);
+  selectAlone(layer('a'));
+  const give = async (fontSize: number) => {
+    await restyleTexts({ fontSize });
+    expect(layer('a').text!.fontSize).toBe(fontSize);
+  };
+  await give(60);
+  commitNow();
+  // As an agent writes it.
+  const { keepAspect: _, ...placement } = layer('a').placement;
+  openProject([{ ...layer('a'), placement }]);
+  await give(77);
+  await give(60);
+  commitNow();
+  expect(session.history.length).toBe(1);
 });
 
 test('numbers of several texts count to what each of them says', async () => {

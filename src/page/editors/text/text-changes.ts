@@ -1,5 +1,6 @@
 /** Changes of text clips. A burst of them becomes one undo step. */
 
+import { sameJson } from '#core/document/edit-history.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { nameOfText } from '#core/graphics/text/text-edit.ts';
 import { fontsOf } from '#core/graphics/text/text-fonts.ts';
@@ -14,6 +15,7 @@ import { nextTask } from '../../kit/next-frame.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { createChangeQueue } from '../../session/commands/change-queue.ts';
 import { commitLater } from '../../session/history/history.ts';
+import { currentEntry } from '../../session/history/history-list.ts';
 import { draw } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
@@ -107,11 +109,15 @@ export function outgrowsBox(text: TextRecord): boolean {
 
 /** What changes in a clip with its text. The glyphs stay where and as large as they are on the canvas. */
 function redrawnText(clip: Layer, text: TextRecord, dimensions: Size) {
-  const placement = placementForText(dimensions, session.state, { position: 'keep', layer: clip });
+  const placement = { ...placementForText(dimensions, session.state, { position: 'keep', layer: clip }) };
+  placement.keepAspect ??= false;
+  const before = currentEntry()?.layers.find(({ id }) => id === clip.id);
+  // Of who changes a text and changes it back nothing is left: it would be an undo step.
+  if (before?.placement.keepAspect === undefined && sameJson(before?.text, text)) delete placement.keepAspect;
   return {
     text,
     dimensions,
-    placement: { ...placement, keepAspect: placement.keepAspect ?? false },
+    placement,
     // What the name of a copy was made from is of no more use.
     ...(!clip.nameCustom && { name: nameOfText(text), autoName: undefined }),
   };

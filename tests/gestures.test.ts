@@ -162,29 +162,47 @@ test.each<[string, object[], object]>([
   expect(Math.hypot(nowX - cx, nowY - cy)).toBeLessThan(2);
 });
 
-test('clips that zooms have carried away stay where they are seen when they are mirrored and scaled together', async () => {
+/** Picks two shapes that a zoom enlarges, and opens their place. */
+async function pickZoomed(zoomed: object, scales: readonly [number, number]) {
   const shape = { type: 'rectangle', width: 300, height: 200 };
   const layers = [-300, 200].map((x, index) => ({
-    ...{ id: `clip-${index}`, shape, placement: { x, y: 0, scale: 0.25 } },
-    effects: [{ start: 0, end: 2, effect: zoom }],
+    ...{ id: `clip-${index}`, shape, placement: { x, y: 0, scale: scales[index] } },
+    effects: [{ start: 0, end: 2, effect: zoomed }],
   }));
   const page = await editor.open({
     address: `#json=${encodeURIComponent(JSON.stringify({ layers }))}`,
     started: (opened) => says(opened, '프로젝트를 열었습니다'),
   });
-  const middles = () =>
-    Promise.all(layers.map(({ id }) => middleOf(page, `[data-layer-id="${id}"].placement`)));
-  const before = await middles();
   const barOf = (id: string) => page.locator(`.timeline-bar[data-layer-id="${id}"]`).first();
   await barOf('clip-0').click();
   await barOf('clip-1').click({ modifiers: ['Control'] });
   await page.click('[data-group="basic"]');
   await page.locator('[data-tab="place"]').click();
+  return { page, boxes: layers.map(({ id }) => `[data-layer-id="${id}"].placement`) };
+}
+
+test('clips that zooms have carried away stay where they are seen when they are mirrored and scaled together', async () => {
+  const { page, boxes } = await pickZoomed(zoom, [0.25, 0.25]);
+  const middles = () => Promise.all(boxes.map((box) => middleOf(page, box)));
+  const before = await middles();
   await page.click('#flipX');
   expect((await middles()).flat()).toEqual(before.flat().map((side) => expect.closeTo(side, 0)));
   await page.fill('#scale', '0.2');
   await page.press('#scale', 'Enter');
   expect((await middles()).flat()).toEqual(before.flat().map((side) => expect.closeTo(side, 0)));
+});
+
+test('zoomed clips keep their sizes when one is moved by a number, or a scale for all is given up', async () => {
+  // By this zoom and back the second scale is off by a hair.
+  const { page, boxes } = await pickZoomed({ preset: 'zoom', zoomFrom: 1.37, zoomTo: 1.37 }, [0.3, 0.44]);
+  const widths = () => Promise.all(boxes.map(async (box) => (await boxOf(page, box)).width));
+  const before = await widths();
+  await page.fill('#scale', '0.7');
+  await page.press('#scale', 'Escape');
+  expect([await widths(), await page.isDisabled('#undo')]).toEqual([before, true]);
+  await page.fill('#x', '90');
+  await page.press('#x', 'Enter');
+  expect([await widths(), await page.isDisabled('#undo')]).toEqual([before, false]);
 });
 
 test('several clips move, scale and align as one piece', async () => {

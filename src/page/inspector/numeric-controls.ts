@@ -97,15 +97,15 @@ export function installNumericControls(): void {
       ({ effect }, seconds) => set(effect, id, seconds),
     ),
   );
-  const places = (['x', 'y', 'scale'] as const).map((id) =>
+  const placeOf = (id: 'x' | 'y' | 'scale') =>
     numberOf<Layer>(
       id,
       (clip) => effPlacement(clip)[id],
       (clip, value) => place(clip, id, value),
-    ),
-  );
+    );
   bindFields(editedClip, { numbers: entries });
-  bindFields(placedClip, { numbers: places });
+  bindFields(placedClip, { numbers: [placeOf('x'), placeOf('y')] });
+  bindFields(scaledClip, { numbers: [placeOf('scale')] });
   onLocaleChange(() => {
     for (const id of ids) labelRow(id);
   });
@@ -184,13 +184,37 @@ function scaleInPlace(clip: Layer, scale: number): void {
   setPlacement(clip, changedInPlace(clip, { ...clip, placement: centred }));
 }
 
-/** The undo step gives the other picked clips the new scale as well, each about its own middle. */
+/** In canvas pixels, and of the scale. */
+const HAIR = 1e-9;
+
+/**
+ * A value that is given up has gone through the zoom and back, which leaves it off by a hair: an edit, which the other picked clips
+ * would share. Tells whether the clip is where it was.
+ */
+function isBack(clip: Layer): boolean {
+  const before = currentEntry()?.layers.find(({ id }) => id === clip.id)?.placement;
+  if (!before) return false;
+  const { x, y, scale } = before;
+  const { placement } = clip;
+  const apart = [placement.x - x, placement.y - y, placement.scale - scale];
+  if (apart.some((distance) => Math.abs(distance) > HAIR)) return false;
+  clip.placement = { ...placement, x, y, scale };
+  return true;
+}
+
 const placedClip: Subject<Layer> = {
   ...editedClip,
   commit(clip) {
-    const { scale } = clip.placement;
-    const before = currentEntry()?.layers.find(({ id }) => id === clip.id);
-    if (scale !== before?.placement.scale) for (const peer of bulkPeers()) scaleInPlace(peer, scale);
+    isBack(clip);
+    return editedClip.commit(clip);
+  },
+};
+
+/** The other picked clips get the new scale as well, each about its own middle. */
+const scaledClip: Subject<Layer> = {
+  ...editedClip,
+  commit(clip) {
+    if (!isBack(clip)) for (const peer of bulkPeers()) scaleInPlace(peer, clip.placement.scale);
     return editedClip.commit(clip);
   },
 };

@@ -136,7 +136,11 @@ export function effPlacement(clip: Layer): Placement {
 export function basePlacement(clip: Layer, shown: Placement): Placement {
   const offsets = shownOffsets(clip);
   if (!offsets) return shown;
-  const scale = Math.max(MIN_SCALE, Math.min(MAX_SCALE, shown.scale / offsets.zoom.scale));
+  const { zoom } = offsets;
+  const { scale: own } = clip.placement;
+  // Multiplied and divided again it would be off by a hair, and an edit that the other picked clips share.
+  const isOwn = shown.scale === own * zoom.scale;
+  const scale = isOwn ? own : Math.max(MIN_SCALE, Math.min(MAX_SCALE, shown.scale / zoom.scale));
   const offset = frameOffset(clip, { ...shown, scale }, offsets);
   const place = withinReach({ x: shown.x - offset.x, y: shown.y - offset.y }, session.state);
   return { ...shown, ...place, scale };

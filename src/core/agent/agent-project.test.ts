@@ -486,6 +486,20 @@ test('a film that a shorter one has replaced opens, and plays all again once it 
   expect(openWith(12, shorter)).toMatchObject(parts.map((video) => ({ video })));
 });
 
+test('an animation fills texts and shapes with the first picture of its file', () => {
+  const originalSrc = registerMedia(new Blob(['gif'], { type: 'image/gif' }));
+  const paint = { fills: [{ type: 'image', src: 'a.gif' }] };
+  const layers = [
+    { id: 'title', text: { content: 'a', ...paint, label: { icon: 'a.gif' } } },
+    { shape: { paint } },
+  ];
+  const given = new Map([['a.gif', { ...film, originalSrc }]]);
+  const texts = new Map([['title', caption]]);
+  const [title, shape] = normalizeProject(expandAgentProject({ layers }, { media: given, texts })).layers;
+  expect([title!.text, shape!.shape!.paint]).toMatchObject(Array(2).fill({ fills: [{ src: originalSrc }] }));
+  expect(title!.text!.label!.icon).toBe(originalSrc);
+});
+
 describe('refuses', () => {
   test.each<[string, unknown]>([
     ['프로젝트에 layers 목록이 필요합니다.', []],

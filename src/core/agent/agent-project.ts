@@ -42,6 +42,7 @@ import {
   type Sources,
   soundId,
   splitSound,
+  stillSource,
   withinFile,
 } from './clip-media.ts';
 
@@ -266,11 +267,10 @@ function originalOf(
 function stillPicture(source: string, sources: Sources, layerId: string): string {
   const medium = sources.get(source);
   if (!medium) throw new Error(t('미디어가 없습니다: ') + source);
-  if (medium.video) {
-    const place = { path: 'layers.0', field: 'src', value: source, layerId };
-    throw projectError(t('이미지 채우기에는 정지 이미지가 필요합니다.'), place);
-  }
-  return medium.src;
+  const still = stillSource(medium);
+  if (still !== null) return still;
+  const place = { path: 'layers.0', field: 'src', value: source, layerId };
+  throw projectError(t('이미지 채우기에는 정지 이미지가 필요합니다.'), place);
 }
 
 function defaultName(

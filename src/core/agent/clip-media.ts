@@ -5,7 +5,7 @@ import { clipTiming } from '../clips/clip-times.ts';
 import { automaticName } from '../clips/names.ts';
 import { isAudioSource, partWithin, SOUND_SETTINGS } from '../clips/playback.ts';
 import { mediaNames, type StoredProject } from '../files/package.ts';
-import { SOUND, soundOf } from '../media/media-store.ts';
+import { mediaType, SOUND, soundOf } from '../media/media-store.ts';
 import type { Layer, Project, Size, VideoSettings } from '../records/project.ts';
 import { type AgentClip, calledBefore, mediaFileName } from './agent-form.ts';
 
@@ -20,6 +20,18 @@ export interface ImportedSource {
   poster?: string;
   originalSrc?: string;
 }
+
+/** What fills texts and shapes stands still: an animation shows the first picture of its file there. Null for a film. */
+export function stillSource({ src, originalSrc = '', video }: ImportedSource): string | null {
+  if (!video) return src;
+  return mediaType(originalSrc).startsWith('image/') ? originalSrc : null;
+}
+
+/** Gives the page's source for each picture that a text names. */
+export const pictureSources = (media: ReadonlyMap<string, ImportedSource>) => (source: string) => {
+  const medium = media.get(source);
+  return (medium && stillSource(medium)) ?? medium?.src ?? source;
+};
 
 const SOUND_SIZE: Size = { width: 16, height: 16 };
 

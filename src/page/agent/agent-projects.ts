@@ -1,6 +1,7 @@
 /** Opens projects in the short form, which agents and our templates are written in: from a link, or from a file. */
 import { type AgentProject, type MediaRequest, mediaRequests } from '#core/agent/agent-form.ts';
 import { expandAgentProject } from '#core/agent/agent-project.ts';
+import { pictureSources } from '#core/agent/clip-media.ts';
 import { t } from '#core/language/i18n.ts';
 import { holdingMedia } from '#core/media/media-holds.ts';
 import { isAsOffered } from '#core/templates/templates.ts';
@@ -82,7 +83,7 @@ async function gatherMedia(
 }
 
 async function expand(spec: AgentProject, media: LoadedMedia, onProgress: OnProgress) {
-  const resolve = (source: string) => media.get(source)?.src ?? source;
+  const resolve = pictureSources(media);
   const readable = await readableFonts(spec.fonts?.map((font) => ({ ...font, src: resolve(font.src) })));
   const draw = (clip: TextClip, width: number) => renderAgentText(readable(clip), width, resolve);
   const texts = await drawTexts(spec, draw, onProgress);

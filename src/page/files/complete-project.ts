@@ -1,6 +1,6 @@
 /** Completes documents whose clips are still in the short form in which agents write them. */
 import { expandAgentProject } from '#core/agent/agent-project.ts';
-import { type ImportedSource, libraryMedia } from '#core/agent/clip-media.ts';
+import { type ImportedSource, libraryMedia, pictureSources } from '#core/agent/clip-media.ts';
 import { isTimedSource } from '#core/clips/playback.ts';
 import { describedMedium } from '#core/files/described-medium.ts';
 import type { MediaItem } from '#core/files/media-items.ts';
@@ -49,7 +49,7 @@ export async function completeSavedProject(
     imported.path = pathOf(source);
     onImport?.(source, imported);
   }
-  const resolve = (source: string) => media.get(source)?.src ?? source;
+  const resolve = pictureSources(media);
   const draw = (clip: TextClip, width: number) => renderAgentText(readable(clip), width, resolve);
   const texts = await drawTexts(written, draw, onProgress);
   const completed: object = expandAgentProject(written, { media, texts });

@@ -1,6 +1,7 @@
 /** A document that an agent proposes, as the editor would open it, without a change of what is open. */
 import { type AgentProject, mediaRequests } from '#core/agent/agent-form.ts';
 import { expandAgentProject } from '#core/agent/agent-project.ts';
+import { pictureSources } from '#core/agent/clip-media.ts';
 import { mediaItems } from '#core/files/media-items.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { fileSource, releaseMedia } from '#core/media/media-store.ts';
@@ -55,7 +56,7 @@ export async function comparisonCandidate(
     note(record.originalSrc);
     media.set(src, record);
   }
-  const resolve = (source: string) => media.get(source)?.src ?? source;
+  const resolve = pictureSources(media);
 
   const fonts = (proposal.fonts ?? []).map((font) => ({ ...font, src: resolve(font.src) }));
   const known = new Set((session.state.fonts ?? []).map((font) => font.id));

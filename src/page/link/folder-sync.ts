@@ -3,6 +3,7 @@
  * files there while the editor is open. Packages have no such folder, and nothing happens for them.
  */
 
+import { stillSource } from '#core/agent/clip-media.ts';
 import type { ListedFile } from '#core/desktop/project-service.ts';
 import { keepShownParts } from '#core/edits/groups/cut-away.ts';
 import { transact } from '#core/edits/transaction.ts';
@@ -189,10 +190,11 @@ async function prepareFills(
   sources: ReadonlyMap<string, string>,
 ): Promise<void> {
   const filling = new Set(session.state.layers.flatMap(graphicSources));
-  const pictures = changed.flatMap(({ path }) =>
-    filling.has(sources.get(path) ?? '') ? (loaded.get(path)?.media.src ?? []) : [],
-  );
-  // One that is an animation now fills nothing.
+  const pictures = changed.flatMap(({ path }) => {
+    const file = filling.has(sources.get(path) ?? '') && loaded.get(path);
+    return (file && stillSource(file.media)) || [];
+  });
+  // Whoever draws them says what can't be read.
   await prepareCanvasImages(pictures, mediaUrl).catch(() => {});
 }
 
@@ -378,7 +380,8 @@ function takeReplaced(b: Bridge, loaded: Loaded, { sources, played }: OldSources
     transact(session.state, (project) => keepShownParts(project, plays, duration));
     playInstead(session.state, [old, copy], media);
     // The pictures that are saved with texts and shapes show what fills those.
-    for (const clip of session.state.layers) if (graphicSources(clip).includes(media.src)) drawLater(clip);
+    const still = stillSource(media) ?? '';
+    for (const clip of session.state.layers) if (graphicSources(clip).includes(still)) drawLater(clip);
     if (isStandIn(old)) giveBack(old, media);
     // Undo steps may still play the old source, so the link goes on knowing where one lies that the page lacks.
     else if (!isRemote(old)) b.paths.delete(old);

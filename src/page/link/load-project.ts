@@ -4,6 +4,7 @@
  */
 import { type MediaRequest, mediaRequests } from '#core/agent/agent-form.ts';
 import { expandAgentProject, type TextPicture } from '#core/agent/agent-project.ts';
+import { pictureSources } from '#core/agent/clip-media.ts';
 import type { EditorLoading } from '#core/desktop/bridge.ts';
 import { editorForm } from '#core/edits/editor-form.ts';
 import { type MediaProject, mediaItems } from '#core/files/media-items.ts';
@@ -54,7 +55,7 @@ export async function loadProject(b: Bridge, options: LoadOptions): Promise<Load
   const steps = [...needs.keys()].slice(1);
   for (const [source, name] of libraryNames([...steps, document])) b.libraryNames.set(source, name);
   const { media: loaded, damaged } = await loadMedia(b, needs, options);
-  const resolve = (source: string) => loaded.get(source)?.src ?? source;
+  const resolve = pictureSources(loaded);
   report({ phase: 'layout' });
   const captions = await prepareCaptions(b, { document, documents: [...needs.keys()], resolve });
 

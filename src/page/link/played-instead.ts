@@ -1,4 +1,5 @@
 /** Another file in the place of one that clips and assets play. */
+import { stillSource } from '#core/agent/clip-media.ts';
 import { showsMedia } from '#core/clips/clips.ts';
 import { normalizeVideo, partWithin } from '#core/clips/playback.ts';
 import { mediaItems } from '#core/files/media-items.ts';
@@ -20,16 +21,16 @@ export function playInstead(
   media: MediaRecord,
 ): void {
   const isOld = (source: string | undefined) => source !== undefined && old.includes(fileSource(source));
+  const still = stillSource(media);
   for (const item of mediaItems({ layers, assets })) {
     if (isOld(item.src)) takeMedium(item as Item, media);
     if (item.originalSrc && isOld(item.originalSrc)) {
       item.originalSrc = sameView(item.originalSrc, media.originalSrc ?? media.src);
     }
-    // What fills texts and shapes can't move.
-    if (!media.video && graphicSources(item).some(isOld)) {
+    if (still !== null && graphicSources(item).some(isOld)) {
       Object.assign(
         item,
-        mapGraphicSources(item, (source) => (isOld(source) ? media.src : source)),
+        mapGraphicSources(item, (source) => (isOld(source) ? still : source)),
       );
     }
   }

@@ -48,6 +48,16 @@ export function firstById<T extends { id: string }>(
   return found;
 }
 
+const placesOf = (list: readonly { id: string }[]) => new Map(list.map(({ id }, place) => [id, place]));
+
+/** The records with these ids, in the list's order. */
+export function pickById<T extends { id: string }>(list: readonly T[], ids: ReadonlySet<string>): T[] {
+  const places = indexed(list, 'places', placesOf);
+  if (!places) return list.filter(({ id }) => ids.has(id));
+  const found = Array.from(ids).flatMap((id) => places.get(id) ?? []);
+  return found.sort((a, b) => a - b).map((place) => list[place]!);
+}
+
 export function trackById(tracks: readonly Track[] | undefined, id: string): Track | undefined {
   if (!tracks) return undefined;
   const index = indexed(tracks, 'trackById', (list) => firstById(list));

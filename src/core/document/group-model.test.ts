@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { withProjectIndex } from '../clips/project-index.ts';
 import { createGroup, splitGroup } from '../edits/groups/group-edit.ts';
 import type { Layer, Project } from '../records/project.ts';
 import {
@@ -33,6 +34,24 @@ describe('what lies in a group', () => {
     const project = nested();
     expect(groupDepth(project, layer(project, 'clip'))).toBe(2);
     expect(groupDescendants(project, 'outer').map(({ id }) => id)).toEqual(['inner', 'clip']);
+  });
+
+  test('costs no look at the whole film for each of its groups', () => {
+    let reads = 0;
+    const counted = (clip: Layer): Layer => {
+      const get = () => {
+        reads++;
+        return clip.name;
+      };
+      return Object.defineProperty(clip, 'id', { get });
+    };
+    const names = Array.from({ length: 100 }, (_, at) => `g${at}`);
+    const groups = names.map((name) => counted(group(name, { name })));
+    const clips = names.map((groupId) => counted(testClip(groupId, { name: `in ${groupId}`, groupId })));
+    const layers = [...groups, ...clips];
+    const held = withProjectIndex(() => names.map((name) => groupDescendants({ layers }, name)));
+    expect(held).toEqual(clips.map((clip) => [clip]));
+    expect(reads).toBeLessThan(2000);
   });
 
   test('shows and sounds only while the groups above let it', () => {

@@ -1,7 +1,7 @@
 /** Groups: clips that hold other clips on tracks of their own. Finding them and the rules they keep. */
 import { isId, isNumberIn, isRecord } from '../base/checks.ts';
 import { clipEnd, clipsByTrack, clipTrackId } from '../clips/clips.ts';
-import { firstById, indexed, trackById, withProjectIndex } from '../clips/project-index.ts';
+import { firstById, indexed, pickById, trackById, withProjectIndex } from '../clips/project-index.ts';
 import { clipSpan, SAME_TIME, type Span } from '../clips/time-span.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 
@@ -53,8 +53,8 @@ function firstOnTrack({ layers }: Grouped, trackId: string): Layer | undefined {
 /** Every clip nested under a group at any depth, in document order. */
 export function groupDescendants(project: Pick<Project, 'layers'>, id: string): Layer[] {
   const found = withDescendants(project, [id]);
-  if (found.size === 1) return [];
-  return project.layers.filter((layer) => layer.id !== id && found.has(layer.id));
+  found.delete(id);
+  return found.size ? pickById(project.layers, found) : [];
 }
 
 /** The same for each of many groups. */
@@ -62,17 +62,7 @@ export function descendantsByGroup(
   project: Pick<Project, 'layers'>,
   groups: readonly Layer[],
 ): Map<Layer, Layer[]> {
-  const places = new Map(project.layers.map((layer, place) => [layer.id, place]));
-  return withProjectIndex(
-    () =>
-      new Map(
-        groups.map((group) => {
-          const ids = [...withDescendants(project, [group.id])].slice(1);
-          const found = ids.map((id) => places.get(id)!).sort((a, b) => a - b);
-          return [group, found.map((place) => project.layers[place]!)];
-        }),
-      ),
-  );
+  return withProjectIndex(() => new Map(groups.map((group) => [group, groupDescendants(project, group.id)])));
 }
 
 /** The clips that each group directly holds, in document order. */

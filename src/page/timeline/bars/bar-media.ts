@@ -5,6 +5,7 @@
  */
 
 import { normalizeVideo, videoPreviewTime } from '#core/clips/playback.ts';
+import { withProjectIndex } from '#core/clips/project-index.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { isRemote } from '#core/media/media-store.ts';
 import type { Sprite } from '#core/records/graphics.ts';
@@ -136,10 +137,13 @@ function addFilmstrip(holder: HTMLElement, { clip, width, seconds, seen }: Bar):
 
 /** Shows what groups contain. To be called after each edit, since members change without their group. */
 export function fillGroupStrips(): void {
-  for (const holder of control('effectTimeline').querySelectorAll<HTMLElement>('.group-filmstrip')) {
-    const id = holder.parentElement?.dataset.layerId;
-    if (id) void addGroupFilmstrip(holder, id);
-  }
+  const holders = control('effectTimeline').querySelectorAll<HTMLElement>('.group-filmstrip');
+  withProjectIndex(() => {
+    for (const holder of holders) {
+      const id = holder.parentElement?.dataset.layerId;
+      if (id) void addGroupFilmstrip(holder, id);
+    }
+  });
 }
 
 /** One picture of the group's content, in every tile. */

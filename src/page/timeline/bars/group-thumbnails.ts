@@ -8,8 +8,9 @@ import { clone } from '#core/base/clone.ts';
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
+import { indexed, pickById } from '#core/clips/project-index.ts';
 import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
-import { groupDescendants, isGroup } from '#core/document/group-model.ts';
+import { isGroup, withDescendants } from '#core/document/group-model.ts';
 import { shiftClip } from '#core/edits/ripple.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
@@ -38,24 +39,21 @@ type ThumbnailProject = Pick<
 
 /** The group alone: its clips with their tracks and effects. Long media texts are shared, not copied. */
 export function groupThumbnailProject(project: Project, id: string): ThumbnailProject | null {
-  const group = project.layers.find((clip) => clip.id === id);
-  if (!group || !isGroup(group)) return null;
-  const ids = new Set([id, ...groupDescendants(project, id).map((clip) => clip.id)]);
-  const layers = project.layers.filter((clip) => ids.has(clip.id)).map((clip) => clone(clip));
-  const own = layers.find((clip) => clip.id === id)!;
+  const ids = withDescendants(project, [id]);
+  const layers = pickById(project.layers, ids).map((clip) => clone(clip));
+  const own = layers.find((clip) => clip.id === id);
+  if (!own || !isGroup(own)) return null;
   delete own.groupId;
   own.visible = true;
   const trackIds = new Set(layers.map(clipTrackId));
-  const tracks = (project.tracks ?? [])
-    .filter((track) => trackIds.has(track.id))
-    .map((track) => ({
-      ...clone(track),
-      ...(track.id === clipTrackId(own) && { visible: true, groupId: undefined }),
-      effectTracks: clone(track.effectTracks ?? []).map((lane) => ({
-        ...lane,
-        effects: lane.effects.filter((range) => range.clipId && ids.has(range.clipId)),
-      })),
-    }));
+  const tracks = pickById(project.tracks ?? [], trackIds).map(({ effectTracks = [], ...track }) => ({
+    ...clone(track),
+    ...(track.id === clipTrackId(own) && { visible: true, groupId: undefined }),
+    effectTracks: effectTracks.map((lane) => ({
+      ...lane,
+      effects: clone(lane.effects.filter((range) => range.clipId && ids.has(range.clipId))),
+    })),
+  }));
   const { width, height, fps, durationInFrames, fonts, luts } = project;
   return { width, height, fps, durationInFrames, fonts, luts, layers, tracks, scenes: [] };
 }
@@ -149,7 +147,6 @@ export function createGroupThumbnailer({
 
   return {
     get(live, id) {
-      numbers.keep(live);
       const project = groupThumbnailProject(live, id);
       if (!project) return Promise.resolve(null);
       const group = project.layers.find((clip) => clip.id === id)!;
@@ -158,6 +155,7 @@ export function createGroupThumbnailer({
       const key = contentKey(project, numbers.of);
       const known = cache.get(id);
       if (known?.key === key) return known.job;
+      numbers.keep(live);
 
       const isWanted = () => cache.get(id) === entry;
       const run = async () => {
@@ -180,6 +178,9 @@ export function createGroupThumbnailer({
   };
 }
 
+const sourcesOf = (items: readonly Parameters<typeof itemSources>[0][]) =>
+  new Set(items.flatMap(itemSources));
+
 /** Small numbers in place of media texts that can be megabytes long. */
 function createSourceNumbers() {
   const numbers = new Map<string, number>();
@@ -195,8 +196,11 @@ function createSourceNumbers() {
     forget: (source: string) => void numbers.delete(source),
     /** Forgets what the project no longer uses. */
     keep({ layers, fonts = [] }: Pick<Project, 'layers' | 'fonts'>): void {
-      const used = new Set([...layers, ...fonts].flatMap(itemSources));
-      for (const source of numbers.keys()) if (!used.has(source)) numbers.delete(source);
+      const used = indexed(layers, 'sources', sourcesOf) ?? sourcesOf(layers);
+      const inTexts = sourcesOf(fonts);
+      for (const source of numbers.keys()) {
+        if (!used.has(source) && !inTexts.has(source)) numbers.delete(source);
+      }
     },
   };
 }

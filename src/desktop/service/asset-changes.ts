@@ -141,21 +141,31 @@ export async function receiveUpload(
   return { file, discard: () => rm(file, { recursive: true, force: true }) };
 }
 
+interface StoredMedium {
+  src: string;
+  /** Takes the file out of the project again, for a change that is refused. One that was there before stays. */
+  takeBack(): Promise<void>;
+}
+
 /**
  * Gives an uploaded file its content name inside the project; an equal file that is there stays. Other bytes under that name
  * are damaged, or somebody has written the file anew that it was linked to.
  */
-export async function storeMedium(service: Service, upload: string, extension: string): Promise<string> {
+export async function storeMedium(
+  service: Service,
+  upload: string,
+  extension: string,
+): Promise<StoredMedium> {
   const { hash, crc, size } = await fingerprintFile(upload);
   const src = `media/${hash}.${await assetExtension(upload, extension)}`;
   const target = await service.inside(src);
   const known = await fingerprintFile(target).catch(() => null);
-  if (known?.hash === hash) return src;
+  if (known?.hash === hash) return { src, takeBack: async () => {} };
   await mkdir(dirname(target), { recursive: true });
   await rename(upload, target);
   await syncFolder(dirname(target));
   await rememberFingerprint(target, { hash, crc, size });
-  return src;
+  return { src, takeBack: async () => (known ? undefined : rm(target, { force: true })) };
 }
 
 export interface LibraryChange {
@@ -173,14 +183,8 @@ export function checkAssetExtension(name: string): string {
   return extension;
 }
 
-/** Adds an uploaded file to the library, unless it is there already. */
-export async function importAsset(
-  service: Service,
-  project: StoredProject,
-  upload: string,
-  name: string,
-): Promise<LibraryChange> {
-  const src = await storeMedium(service, upload, checkAssetExtension(name));
+/** Adds a file of the project to the library, unless it is there already. */
+export function importAsset(project: StoredProject, src: string, name: string): LibraryChange {
   const isFont = isFontFile(src);
   const known = (isFont ? project.fonts : project.assets)?.find((medium) => medium.src === src);
   if (known) return { project, asset: known, deduplicated: true };
@@ -245,15 +249,13 @@ async function storePlaceholder(service: Service): Promise<string> {
   return src;
 }
 
-/** Puts an uploaded file in the place of an asset's. */
+/** Puts a file of the project in the place of an asset's. */
 export async function replaceAsset(
   service: Service,
   project: StoredProject,
   asset: Asset,
-  upload: string,
-  { name, displayName }: { name: string; displayName: string | null },
+  { src, displayName }: { src: string; displayName: string | null },
 ): Promise<LibraryChange> {
-  const src = await storeMedium(service, upload, checkAssetExtension(name));
   const replaced = await withMedium(service, project, { old: asset.src, src, title: `Asset ${asset.id}` });
   // The library may list the old file once more, under another name. That entry keeps it, with its sound.
   const twins = project.assets!.filter(({ id, src }) => id !== asset.id && src === asset.src);

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { packFolder } from '../packages/packing.ts';
@@ -183,7 +183,7 @@ test('a file that took the place of another one and is in the library, too, stay
   expect(assets[0].src).not.toBe(added.src);
 });
 
-test('no sound takes the place of a picture, and of a film only the sound that of a sound', async () => {
+test('no sound takes the place of a picture or comes in with it, and of a film only the sound takes that of a sound', async () => {
   const tone = join(workshop.folder, 'tone.mp3');
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=1', tone]);
   await open(
@@ -192,6 +192,7 @@ test('no sound takes the place of a picture, and of a film only the sound that o
   );
   const refused = await change('replace?id=a&name=tone.mp3', readFileSync(tone));
   expect([refused.status, refused.text]).toEqual([422, 'Asset a is a picture, and the new file has none']);
+  expect(readdirSync(join(service.root, 'media'))).toEqual(['a.png', 'b.png', 'tone.mp3']);
   const { json } = await change('replace?id=tone&name=film.mp4', films.short);
   expect(json.asset.src).toMatch(/\.mp4#audio$/);
 });

@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { resolveSceneProject } from '#core/edits/scenes/scene-library.ts';
+import type { StoredProject } from '#core/files/package.ts';
 import { fontUsers } from '#core/graphics/text/text-fonts.ts';
 import { assetUsage } from '#core/library/asset-usage.ts';
 import { isFontFile } from '#core/library/imported-fonts.ts';
@@ -20,6 +21,7 @@ import {
   receiveUpload,
   replaceAsset,
   requestRemoval,
+  storeMedium,
   uploadName,
 } from '../asset-changes.ts';
 import { renewMedia } from '../folder-media.ts';
@@ -128,30 +130,45 @@ export async function writeLibrary(context: RouteRequest): Promise<unknown> {
     await service.mutate(async () => {
       await checkRevision(context);
       await renewMedia(service);
-      const previous = await service.store.readProject();
-      const project = parseDocument(previous);
-      let changed: LibraryChange;
-      if (isScene) changed = await importScene(service, project, upload.file, name);
-      else if (change === 'import') changed = await importAsset(service, project, upload.file, name);
-      else {
-        const { asset } = await findAsset(service, id ?? '');
-        changed = await replaceAsset(service, project, asset, upload.file, {
-          name,
-          displayName: query.get('displayName'),
-        });
+      if (isScene) {
+        await commitChange(context, (project) => importScene(service, project, upload.file, name));
+        return;
       }
-      const result = await validateProjectFile(changed.project, service.root, {
-        mediaService: service.media,
-        present: parseDocument(previous),
-      });
-      if (!result.ok) return sendJson(response, 422, result);
-      const { project: next, ...answer } = changed;
-      const revision = await commitDocument(service, { project: next, previous, announce: true });
-      sendJson(response, 200, { ...answer, revision });
+      const { src, takeBack } = await storeMedium(service, upload.file, checkAssetExtension(name));
+      let isTaken = false;
+      try {
+        isTaken = await commitChange(context, async (project) => {
+          if (change === 'import') return importAsset(project, src, name);
+          const { asset } = await findAsset(service, id ?? '');
+          return replaceAsset(service, project, asset, { src, displayName: query.get('displayName') });
+        });
+      } finally {
+        if (!isTaken) await takeBack();
+      }
     });
   } finally {
     await upload.discard();
   }
+}
+
+/** Answers with what has changed, or with what is wrong with that: false. */
+async function commitChange(
+  { service, response }: RouteRequest,
+  make: (project: StoredProject) => Promise<LibraryChange>,
+): Promise<boolean> {
+  const previous = await service.store.readProject();
+  const { project, ...answer } = await make(parseDocument(previous));
+  const result = await validateProjectFile(project, service.root, {
+    mediaService: service.media,
+    present: parseDocument(previous),
+  });
+  if (!result.ok) {
+    sendJson(response, 422, result);
+    return false;
+  }
+  const revision = await commitDocument(service, { project, previous, announce: true });
+  sendJson(response, 200, { ...answer, revision });
+  return true;
 }
 
 /** With "*" the change is made to the project as it is by then, whoever edits it meanwhile. */

@@ -186,7 +186,7 @@ export async function importMedium({ service, request, response, query }: RouteR
   const extension = checkAssetExtension(fileNameOf(query.get('name')));
   const upload = await receiveUpload(service, request, uploadName('upload'));
   try {
-    const src = await service.mutate(async () => {
+    const { src } = await service.mutate(async () => {
       await renewMedia(service);
       return storeMedium(service, upload.file, extension);
     });

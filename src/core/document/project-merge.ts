@@ -33,7 +33,8 @@ export function projectEqual(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true;
   if (Array.isArray(a) && Array.isArray(b)) {
     if (a.length !== b.length) return false;
-    for (let index = 0; index < a.length; index++) if (!projectEqual(a[index], b[index])) return false;
+    // Whoever puts something into a film moves all that follows: two copies differ at their ends.
+    for (let index = a.length - 1; index >= 0; index--) if (!projectEqual(a[index], b[index])) return false;
     return true;
   }
   if (!isRecord(a) || !isRecord(b)) return false;

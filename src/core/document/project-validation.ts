@@ -60,7 +60,8 @@ export function absoluteEffectRanges<T>(spec: T): T {
   if (!Array.isArray(document.layers)) return spec;
   const layers: unknown[] = document.layers;
   const tracks = listOf(document.tracks);
-  const hasShorthand = (owner: unknown) => listOf(fields(owner).effects).some(isShorthand);
+  const hasShorthand = (owner: unknown) =>
+    isRecord(owner) && Array.isArray(owner.effects) && owner.effects.some(isShorthand);
   const lanes = tracks.flatMap((track) => listOf(fields(track).effectTracks));
   if (!layers.some(hasShorthand) && !lanes.some(hasShorthand)) return spec;
 

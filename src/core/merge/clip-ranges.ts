@@ -117,7 +117,8 @@ function nameTwins(projects: readonly Project[]): void {
   for (const { layers } of projects) {
     for (const { id, effects } of layers) {
       effects?.forEach((range, place) => {
-        if (effects.findIndex((other) => other.id === range.id) < place) twins.add(`${id} ${range.id}`);
+        const isTwin = place > 0 && effects.findIndex((other) => other.id === range.id) < place;
+        if (isTwin) twins.add(`${id} ${range.id}`);
       });
     }
   }

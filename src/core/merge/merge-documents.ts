@@ -191,7 +191,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   leaveOut(project, [local, remote]);
   leaveOutEmpty(project, [local, remote]);
   forgetParts(project, noted);
-  const left = byId(project.layers);
+  const left = byId(conflicts.length ? project.layers : []);
   const isOfGone = ({ path: [list, id, field], remote }: Conflict) =>
     list === 'layers' &&
     field &&

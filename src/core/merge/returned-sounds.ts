@@ -29,6 +29,8 @@ const isFileOf = (picture: string, sound: string) => fileSource(sound) === pictu
  * other side has done to that.
  */
 export function sharePartings([base, ...sides]: Sides): void {
+  const held = base.layers.filter(({ groupId, video }) => groupId && video);
+  if (!held.length) return;
   const before = byId(base.layers);
   for (const [side, other] of bothWays(sides)) {
     const [own, theirs] = clipsById([side, other]);
@@ -47,18 +49,14 @@ export function sharePartings([base, ...sides]: Sides): void {
     const halved = new Set(
       other.layers.flatMap((clip) => (isGroup(clip) && !before.has(clip.id) ? familyOf(clip) : [])),
     );
-    const parted = base.layers.filter((clip) => {
+    const parted = held.filter((clip) => {
       const [now, gone] = [own.get(clip.id), theirs.get(clip.id)];
       if (halved.has(clip.groupId!) && !theirs.has(clip.groupId!)) return false;
       if (filled.has(clip.groupId!) && !theirs.has(clip.groupId!)) return false;
       // Where this side has deleted the group into which it was put, it stays in its own.
       if (isDeleted(gone?.groupId)) return false;
       // Within its group it may lie in another one by now.
-      const isGone =
-        clip.groupId &&
-        clip.video &&
-        gone &&
-        !groupAncestors(other, gone).some(({ id }) => id === clip.groupId);
+      const isGone = gone && !groupAncestors(other, gone).some(({ id }) => id === clip.groupId);
       return isGone && now?.groupId === clip.groupId && hasPartner(clip, base);
     });
     if (!parted.length) continue;
@@ -170,8 +168,8 @@ const millisecond = (clip: Layer) => Math.round(clipStart(clip) * 1000);
 export function soundsByFile({ layers }: Project): Sounds {
   const sounds = new Map<string, Map<number, Layer[]>>();
   for (const clip of layers) {
-    const file = `${fileSource(clip.src)}`;
-    if (file === clip.src || !clip.video) continue;
+    const file = clip.video ? `${fileSource(clip.src)}` : clip.src;
+    if (file === clip.src) continue;
     const known = sounds.get(file) ?? new Map<number, Layer[]>();
     sounds.set(file, known);
     const time = millisecond(clip);

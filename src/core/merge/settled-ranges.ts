@@ -72,9 +72,11 @@ export function alignRanges([base, local, remote]: Sides): void {
   const copies = [remote, base].map(({ layers }) => byId(layers));
   for (const { id, effects = [] } of local.layers) {
     if (!effects.length) continue;
-    for (const other of copies.flatMap((clips) => clips.get(id)?.effects ?? [])) {
-      const own = effects.find((range) => range.id === other.id);
-      if (own && isSameTime(own, other)) takeTime(other, own);
+    for (const clips of copies) {
+      for (const other of clips.get(id)?.effects ?? []) {
+        const own = effects.find((range) => range.id === other.id);
+        if (own && isSameTime(own, other)) takeTime(other, own);
+      }
     }
   }
 }
@@ -177,7 +179,8 @@ export function takeTimes(clip: Layer, like: Layer): void {
 }
 
 function takeTime(range: EffectSegment, { start, end, open, preRoll, motion }: EffectSegment): void {
-  Object.assign(range, { start, end });
+  range.start = start;
+  range.end = end;
   // Only one of two copies with the same times may know that the clip was cut to it.
   if (open !== undefined) range.open = open;
   else if (range.open) delete range.open;

@@ -60,7 +60,7 @@ function lengthLike({ timing }: Layer, other: Layer): TimeRange {
 
 /** Whoever chooses what the other side shows keeps all else that was done to the clip. To be called while clips hold their effects. */
 export function keepAllElse(project: Project, contents: readonly Conflict[]): void {
-  const merged = byId(project.layers);
+  const merged = byId(contents.length ? project.layers : []);
   for (const conflict of contents) {
     const [clip, other] = [merged.get(conflict.path[1]!), conflict.remote as Layer];
     if (!clip) continue;

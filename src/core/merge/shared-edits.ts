@@ -238,11 +238,12 @@ function shareMoves([base, ...edited]: Sides): void {
 
 /** How much longer or shorter clips outside of groups have got on one side, with those that are new or gone there. */
 function changedLengths(base: Project, side: Project): number[] {
-  const [before, now] = [base, side].map((project) => byId(outside(project)));
-  const ids = new Set([...before!.keys(), ...now!.keys()]);
-  return [...ids].flatMap((id) => {
-    const [was, is] = [before, now].map((clips) => (clips!.has(id) ? lengthOf(clips!.get(id)!) : 0));
-    return isSameDelta(was!, is!) ? [] : is! - was!;
+  const [before, now] = clipsById([base, side]);
+  const lengthIn = (clip: Layer | undefined) => (clip && !clip.groupId ? lengthOf(clip) : 0);
+  const added = side.layers.filter(({ id }) => !before.has(id));
+  return [...base.layers, ...added].flatMap(({ id }) => {
+    const [was, is] = [lengthIn(before.get(id)), lengthIn(now.get(id))];
+    return isSameDelta(was, is) ? [] : is - was;
   });
 }
 

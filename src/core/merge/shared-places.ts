@@ -35,10 +35,11 @@ export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
  * shows the first, it shows both.
  */
 function showTracks(base: Project, { tracks }: Project, other: Project): void {
+  const hidden = base.tracks?.filter(({ visible }) => visible === false) ?? [];
+  if (!hidden.length) return;
   const [before, now] = [base.tracks, tracks].map(byId);
   const isShownAgain = ({ id, visible }: Track) => visible === false && now!.get(id)?.visible !== false;
-  const hidden = base.tracks?.filter(({ visible }) => visible === false) ?? [];
-  const areAllShown = hidden.length > 0 && hidden.every(isShownAgain);
+  const areAllShown = hidden.every(isShownAgain);
   const clips = byId(base.layers);
   const wasSeen = (clip: Layer) => {
     const old = clips.get(clip.id);

@@ -97,9 +97,10 @@ export function wholeCopy(project: Project): Project {
     if (video) copy.video = { ...video };
     return copy;
   });
-  const contentEnd = Math.max(0, ...whole.layers.map(({ timing }) => timing!.end ?? 0));
   whole.fps ??= DEFAULT_CANVAS.fps;
-  whole.durationInFrames ??= Math.ceil(contentEnd * whole.fps);
+  whole.durationInFrames ??= Math.ceil(
+    Math.max(0, ...whole.layers.map(({ timing }) => timing!.end ?? 0)) * whole.fps,
+  );
   if (tracks) {
     whole.tracks = tracks.map((track) => ({
       ...track,
@@ -126,12 +127,8 @@ export function namedEnd({ output, scenes = [] }: Project): number {
   return Math.max(0, output?.end ?? 0, ...scenes.map(({ end }) => end));
 }
 
-/** Whether a side has written all of a clip that documents may leave out. */
-const isWhole = (clip: Layer | undefined): boolean =>
-  !clip ||
-  (Boolean(clip.trackId && clip.effects) &&
-    clip.timing?.start !== undefined &&
-    clip.timing.end !== undefined);
+/** Whether a side has written when a clip begins and ends, which documents may leave out. */
+const isTimed = ({ timing }: Layer): boolean => timing?.start !== undefined && timing.end !== undefined;
 
 /** What none of the sides has written, and operations have only needed, isn't written now. Changes the project. */
 export function leaveOut(project: Project, sides: readonly Project[]): void {
@@ -142,10 +139,11 @@ export function leaveOut(project: Project, sides: readonly Project[]): void {
   }
   const clips = clipsById(sides);
   project.layers = project.layers.map((clip) => {
-    if (clips.some((known) => known.has(clip.id)) && clips.every((known) => isWhole(known.get(clip.id))))
-      return clip;
     const written = clips.flatMap((known) => known.get(clip.id) ?? []);
-    leaveOutTimes(clip, written);
+    const areTimed = written.every(isTimed);
+    if (areTimed && written.length && written.every(({ trackId, effects }) => trackId && effects))
+      return clip;
+    if (!areTimed || clip.timing?.end === null) leaveOutTimes(clip, written);
     if (clip.trackId === clip.id && written.every(({ trackId }) => !trackId)) delete clip.trackId;
     if (!('effects' in clip) || clip.effects?.length || written.some((side) => side.effects)) return clip;
     const { effects: _, ...rest } = clip;

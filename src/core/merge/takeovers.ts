@@ -201,6 +201,7 @@ export function withParts(
 
 /** Changes the merged project, in which clips hold their effects. Of two for the same clip the later one counts. */
 export function keepTakeovers(project: Project, takeovers: readonly Takeover[]): void {
+  if (!takeovers.length) return;
   const [clips, known] = [byId(project.layers), byId(takeovers)];
   const settled = new Set<string>();
   for (const takeover of inTurn(known)) {
@@ -240,6 +241,7 @@ export function disputeOverlaps(
   [, local, remote]: readonly Takeover[][],
   conflicts: Conflict[],
 ): void {
+  if (!remote!.length) return;
   const [clips, mine] = [byId(project.layers), byId(local)];
   const disputed = new Set(conflicts.map(({ key }) => key));
   // Where the earlier clip has got too short, the later one only lies where it was put.

@@ -37,9 +37,8 @@ export function createWantedTimes(
 ): (id: string) => Layer | null {
   const [base] = sides;
   const clips = clipsById(sides);
-  const isRegrouped = ([id, { groupId }]: [string, Layer]) =>
-    clips[2].has(id) && clips[2].get(id)!.groupId !== groupId;
-  const regrouped = new Map([...clips[0]].filter(isRegrouped));
+  const isRegrouped = ({ id, groupId }: Layer) => clips[2].has(id) && clips[2].get(id)!.groupId !== groupId;
+  const regrouped = new Set(base.layers.filter(isRegrouped).map(({ id }) => id));
   const parts = base.layers.filter(({ id }) => !own[0]!.has(id));
   const grouped = new Set(parts.flatMap(({ id, groupId }) => (groupId ? id : [])));
   /** What the person has taken out of groups, which may have got another speed. */

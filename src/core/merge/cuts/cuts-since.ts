@@ -8,7 +8,7 @@ import { partName } from '../../edits/part-names.ts';
 import type { NameFields } from '../../records/names.ts';
 import type { Layer, Project, VideoSettings } from '../../records/project.ts';
 import { isSameDelta, type Times, timesIn } from '../joined-times.ts';
-import { clipsById } from '../sides.ts';
+import { byId } from '../sides.ts';
 
 export interface Cut {
   whole: string;
@@ -43,10 +43,17 @@ interface Still {
   picture: Pick<VideoSettings, 'start' | 'end' | 'freeze'>;
 }
 
+/** The clips that were cut off others since. */
+export function partsSince(base: Project, side: Project): Layer[] {
+  const parts = side.layers.filter((clip) => wholeOf(clip) !== undefined);
+  const before = byId(parts.length ? base.layers : []);
+  return parts.filter(({ id }) => !before.has(id));
+}
+
 export function cutsSince(base: Project, side: Project): Cut[] {
-  const [before, now] = clipsById([base, side]);
-  const parts = side.layers.filter((clip) => wholeOf(clip) !== undefined && !before.has(clip.id));
+  const parts = partsSince(base, side);
   if (!parts.length) return [];
+  const now = byId(side.layers);
   /** A still that was cut shows the same moment before. */
   const isOfStill = (clip: Layer) =>
     held.some(

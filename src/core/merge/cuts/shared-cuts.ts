@@ -12,7 +12,7 @@ import type { Conflict, Project, Track } from '../../records/project.ts';
 import { exactly } from '../given-times.ts';
 import { fitNewGroups, type NewGroup, newGroups, shareGroup } from '../groups/new-groups.ts';
 import { isSameDelta, type Times, timesIn } from '../joined-times.ts';
-import { byId, type Sides } from '../sides.ts';
+import { byId, clipsById, type Sides } from '../sides.ts';
 import { type Cut, cutsSince, familyOf, isHeld, noteOther, partsOf } from './cuts-since.ts';
 import { makeCut, renameClip } from './make-cut.ts';
 
@@ -124,7 +124,7 @@ function nameAlike(local: Project, remote: Project, mine: readonly Cut[], theirs
 
 /** Agents' cuts are named after the clip: those of two agents at two places may have got the same names. */
 function nameApart(local: Project, remote: Project, cut: Cut): void {
-  const clipsOf = (id: string) => [local, remote].map(({ layers }) => layers.find((clip) => clip.id === id));
+  const clipsOf = (id: string) => clipsById([local, remote]).map((clips) => clips.get(id));
   const freeId = (id: string) => {
     let free = id;
     for (let count = 2; clipsOf(free).some(Boolean); count++) free = derivedId(id, `-${count}`);
@@ -156,11 +156,14 @@ function keepStill([base, side]: readonly [Project, Project], cut: Cut, trimmed:
 
 /** One side may have drawn a clip out, and cut it only there. Then it is as long in the other copies, unless the other side has trimmed it. */
 function drawOut(cuts: readonly Cut[], [base, other]: readonly [Project, Project]): void {
-  for (const [whole, parts] of listsBy(
+  const known = listsBy(
     cuts.filter((cut) => !cut.isGroup),
     (cut) => cut.whole,
-  )) {
-    const ends = [base, other].flatMap((copy) => lastPart(whole, copy) ?? []);
+  );
+  const cutIn = ({ layers }: Project) => layers.filter((clip) => known.has(familyOf(clip)));
+  const copies = [base, other].map((copy) => ({ ...copy, layers: known.size ? cutIn(copy) : [] }));
+  for (const [whole, parts] of known) {
+    const ends = copies.flatMap((copy) => lastPart(whole, copy) ?? []);
     const [last, same] = ends;
     if (!last || !same || last.clip.video?.loop || !isSameDelta(last.to, same.to)) continue;
     if (parts.every(({ from }) => from < last.to + SAME_TIME)) continue;

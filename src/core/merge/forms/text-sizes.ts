@@ -24,10 +24,12 @@ export function holdTextSizes([base, ...others]: Sides): DrawnTexts {
   const before = byId(base.layers.filter(({ text, dimensions }) => text && dimensions));
   const drawn = new Map<string, Drawn[]>();
   for (const side of others) {
+    const isRedrawn = ({ id, text, dimensions }: Layer) =>
+      text && dimensions && before.has(id) && !projectEqual(before.get(id)!.dimensions, dimensions);
+    if (!side.layers.some(isRedrawn)) continue;
     side.layers = side.layers.map((clip) => {
-      const old = before.get(clip.id);
-      if (!old || !clip.text || !clip.dimensions || projectEqual(old.dimensions, clip.dimensions))
-        return clip;
+      if (!isRedrawn(clip)) return clip;
+      const old = before.get(clip.id)!;
       const { dimensions } = old;
       const placement = redrawnPlacement(clip, dimensions, canvasConfig(side))!;
       const isAsLarge = Math.abs((placement?.scale ?? 1) - (old.placement?.scale ?? 1)) < SAME_SCALE;

@@ -169,6 +169,7 @@ export function leaveOutEffects(sides: Sides, noted: NotedParts): void {
 
 /** To be called when all is merged. What is left alone of a film goes on telling whose part it is: others may still have that whole. */
 export function forgetParts({ layers }: Project, noted: NotedParts): void {
+  if (!noted.size) return;
   const left = byId(layers);
   for (const clip of layers) {
     const note = noted.get(clip.id);

@@ -58,12 +58,13 @@ export function groupEdges(
 
 /** To be called before clips move in other copies. */
 export function earlyGroups(sides: Sides): GroupEdges['early'] {
-  const members = sides.flatMap(({ layers }) => layers).filter(({ groupId }) => groupId);
-  return new Set(members.filter((clip) => clipStart(clip) < 0).map(({ groupId }) => groupId!));
+  const isEarly = (clip: Layer) => clip.groupId && clipStart(clip) < 0;
+  return new Set(sides.flatMap(({ layers }) => layers.filter(isEarly).map(({ groupId }) => groupId!)));
 }
 
 function cutAwayIn({ layers }: Project): string[] {
   const groups = byId(layers.filter(isGroup));
+  if (!groups.size) return [];
   return layers.flatMap((clip) => {
     const group = groups.get(clip.groupId!);
     const isShown =
@@ -149,13 +150,11 @@ export function beginWithFilm(project: Project): void {
 
 /** The groups that one side has made just as long as what they hold, with that. */
 export function fittingGroups(base: Project, side: Project): Map<string, string> {
-  const [before, members] = [byId(base.layers), membersOf(side)];
-  const fitting = new Map<string, string>();
-  for (const group of side.layers) {
-    if (!isGroup(group) || before.has(group.id) || group.groupTrimmed) continue;
-    if (fits(side, group)) fitting.set(group.id, members.get(group.id)!);
-  }
-  return fitting;
+  const before = byId(base.layers);
+  const isNew = (clip: Layer) => isGroup(clip) && !before.has(clip.id) && !clip.groupTrimmed;
+  const fitting = side.layers.filter((clip) => isNew(clip) && fits(side, clip));
+  const members = fitting.length ? membersOf(side) : new Map<string, string>();
+  return new Map(fitting.map(({ id }) => [id, members.get(id)!]));
 }
 
 /** Where groups were cut, but for the parts that were `known` before. */
@@ -222,6 +221,7 @@ export function growGroups(project: Project, { before, made, edges }: Fitting): 
       .map((group) => ({ group, was: spanNow(group), depth: groupDepth(project, group) }))
       .sort((a, b) => b.depth - a.depth),
   );
+  if (!groups.length) return;
   const shorter = growWithClips(
     project,
     groups.map(({ group }) => group),
@@ -240,7 +240,8 @@ export function growGroups(project: Project, { before, made, edges }: Fitting): 
   };
   const old = before.filter(({ id }) => !isLeft.has(id)).map(withGrowth);
   fitGroups(project, [...old, ...left], projectTime(project), seams);
-  const [members, held] = [membersOf(project), clipsByGroup(project.layers)];
+  const members = made.some(({ size }) => size) ? membersOf(project) : new Map<string, string>();
+  const held = clipsByGroup(project.layers);
   const alone = { ...project, tracks: [] };
   for (const { group, was } of groups) {
     const isMade = made.some((side) => side.has(group.id) && side.get(group.id) === members.get(group.id));

@@ -18,8 +18,8 @@ import { bothWays, clipsById, type Sides } from '../sides.ts';
 export function dropCovered([base, ...sides]: Sides): void {
   for (const [side, other] of bothWays(sides)) {
     const [own, theirs] = clipsById([side, other]);
-    for (const clip of base.layers) {
-      const [cut, same] = [own, theirs].map((clips) => (clip.groupId ? clips.get(clip.id) : undefined));
+    for (const clip of base.layers.filter(({ groupId }) => groupId)) {
+      const [cut, same] = [own.get(clip.id), theirs.get(clip.id)];
       if (!cut || !same || isUnmoved(clip, cut) || !isUnmoved(clip, same)) continue;
       // Most of a long film has only moved.
       if (isOnlyMoved(timesIn(clip, base), timesIn(cut, side))) continue;

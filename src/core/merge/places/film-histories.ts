@@ -140,6 +140,7 @@ function roomsFor(place: Place, { old, now, changes }: ToldPlaces): Room[] {
  * over the rest goes along.
  */
 function closingsOf({ old, now, gone, changes }: ToldPlaces): History['closes'][] {
+  if (!gone.length) return ['nothing'];
   const tracks = new Set(gone.map(({ track }) => track));
   const families = new Set(now.map(({ family }) => family));
   const isDrawn = ({ id }: Place) => (changes.get(id)?.delta ?? 0) < -SLACK;
@@ -147,6 +148,6 @@ function closingsOf({ old, now, gone, changes }: ToldPlaces): History['closes'][
   const start = Math.min(...gone.map((place) => place.start));
   const others = old.filter(({ track, end }) => !tracks.has(track) && end > start + SLACK);
   if (hasOwn && tracks.size === 1 && !others.length) return ['nothing', 'all'];
-  const hasOthers = gone.length > 0 && others.some(isDrawn);
+  const hasOthers = others.some(isDrawn);
   return ['nothing', ...(hasOwn ? (['own'] as const) : []), ...(hasOthers ? (['all'] as const) : [])];
 }

@@ -24,6 +24,7 @@ export function alongsOf(
   trimmed: readonly [string, Change][],
   { old, added, changes, places, isFirst }: Trimmed,
 ): readonly Edit[] | undefined {
+  if (!trimmed.length) return undefined;
   const before = byId(old);
   // New clips may have moved all that on.
   const lengthOf = ({ start, end }: Place) => end - start;

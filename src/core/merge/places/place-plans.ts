@@ -247,7 +247,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     return undefined;
   const last = areRoomsFirst ? [] : [...early.map(put), ...makes];
   if (!redo([film, film], last)) return undefined;
-  const pushed = byId(film);
+  const pushed = byId(settled.strays.length ? film : []);
   const strays = settled.strays.map((id) => {
     const trimmed = trimsFirst ? 0 : changes.get(id)!.start;
     return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start, { isAlone: isAlone(id) });
@@ -348,7 +348,6 @@ function earlierEdits(
   }: History & { makes: readonly Edit[]; untrimmed: Film },
 ): Edit[] {
   const trims = areAlong ? alongs : alone;
-  const places = byId(untrimmed);
   // Of a film and its sound one draws what follows on all tracks.
   const isDrawn = ({ id, start, end }: Place, earlier: Film) =>
     closes === 'all' &&
@@ -378,8 +377,10 @@ function earlierEdits(
     ...(trimsFirst ? joins : []),
   ];
   const unclosed = editsWith();
+  if (closes === 'nothing') return unclosed;
   const film = copyOf(old);
-  if (closes === 'nothing' || !redo([film, film], unclosed)) return unclosed;
+  if (!redo([film, film], unclosed)) return unclosed;
+  const places = byId(untrimmed);
   // What isn't where it would be then was drawn there.
   const there = byId(film);
   const deltaOf = ({ id }: Place) => {
@@ -447,6 +448,7 @@ function workedOn(
   base: Project,
   [side, other]: readonly [Project, Project],
 ): ReadonlySet<string> {
+  if (!gone.length) return new Set();
   const [before, now] = clipsById([base, other]);
   const [left, cut] = [side, other].map(({ layers }) => new Set(layers.map(wholeOf))) as [
     Set<unknown>,

@@ -83,10 +83,12 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   }
   const found = tried.sort((a, b) => a.left - b.left || b.done - a.done)[0];
   if (!found) return undefined;
-  const { index, films, grouped } = found;
-  const families = new Set([...found.families].filter((id) => !grouped.has(id)));
+  const { index, films } = found;
   const other = sides[3 - index]!;
-  const [before, now] = films.map((film) => new Map(film.map((place) => [place.id, place])));
+  const held = found.families.size ? other.layers.filter(({ groupId }) => groupId) : [];
+  const grouped = new Set(held.map(familyOf));
+  const families = new Set([...found.families].filter((id) => !grouped.has(id)));
+  const [before, now] = films.map(byId<Place>) as [ReadonlyMap<string, Place>, ReadonlyMap<string, Place>];
   const wanted = byId(sides[index].layers);
   const isElsewhere = ({ id, start }: Place) =>
     wanted.has(id) && !isSameDelta(clipStart(wanted.get(id)!), start);
@@ -124,6 +126,7 @@ function deltasOfGone(
   places: ReadonlyMap<string, Place>,
 ): ReadonlyMap<string, number> {
   const deltas = new Map<string, number>();
+  if (layers.every(({ id }) => left.has(id))) return deltas;
   for (const row of clipsByTrack(layers).values()) {
     let next: Place | undefined;
     let gone: Layer[] = [];
@@ -149,6 +152,7 @@ function hasAll(base: Project, side: Project): boolean {
 
 /** What one side has taken out of a group moves no more with that, where the other one has only pushed both. */
 function takeOut([base, other]: readonly [Project, Project], released: ReadonlySet<string>): void {
+  if (!released.size) return;
   const [before, now] = clipsById([base, other]);
   const isElsewhere = (id: string | undefined) => {
     const [was, is] = [before.get(id!), now.get(id!)];
@@ -160,6 +164,7 @@ function takeOut([base, other]: readonly [Project, Project], released: ReadonlyS
 
 /** Returns what puts clips that one side has taken out of groups where a film has them, whatever their groups have done since. */
 function placesAfter(project: Project, released: ReadonlySet<string>, film: Film): () => void {
+  if (!released.size) return () => {};
   const clips = byId(project.layers);
   const moved = film.filter(({ family }) => released.has(family));
   const starts = new Map(moved.map(({ id, delta }) => [id, clipStart(clips.get(id)!) + delta]));
@@ -168,7 +173,6 @@ function placesAfter(project: Project, released: ReadonlySet<string>, film: Film
 
 interface Try extends Omit<Replayed, 'disputed'> {
   released: ReadonlySet<string>;
-  grouped: ReadonlySet<string>;
   /** How many edits can't be done in the other side's film: what comes of them is joined clip by clip. */
   left: number;
   done: number;
@@ -185,7 +189,6 @@ function tryPlan(
   const first = released.size ? filmOf(base, base, released) : copyOf(begun);
   const parts = other.layers.flatMap((clip) => (released.has(familyOf(clip)) ? clip.id : []));
   const films = [first, openFilm(other, base, parts)] as const;
-  const there = new Set(films[1].map(({ id }) => id));
   const old = byId(base.layers);
   // Where the other side has moved a group, or made it faster, nobody can tell whether what was taken out of it goes along first. What has only
   // made room did so with that, too.
@@ -198,19 +201,22 @@ function tryPlan(
   };
   if (released.size && other.layers.some(isChanged)) return undefined;
   // What the other side has put into a group lies where that does.
-  if (other.layers.some(({ id, groupId }) => groupId && families.has(id))) return undefined;
+  if (families.size && other.layers.some(({ id, groupId }) => groupId && families.has(id))) return undefined;
   // Each half of a new group holds its clips.
   if (other.layers.some((clip) => isGroup(clip) && clip.partOf && !old.has(familyOf(clip)))) return undefined;
   // The person's work comes first: what they have put into a group goes along with that, and what the other side has taken out of one did.
   const now = byId(other.layers);
   const held = index === 1 ? old : now;
+  const homes = new Set([...held.values()].flatMap(({ groupId }) => groupId ?? []));
+  const there = new Set(films[1].flatMap(({ id }) => (homes.has(id) ? id : [])));
   // What was drawn to the clip before it, or to the beginning, is there wherever its group has moved.
   const isDrawn = (place: Place) =>
     index === 1 && place.hasMoved && !place.isGrouped && gapBefore(films[1], place) < SLACK;
-  for (const place of films[1]) {
+  for (const place of there.size ? films[1] : []) {
+    const home = held.get(place.id)?.groupId;
+    if (!home || !there.has(home)) continue;
     const isAlone = [released, own, slipped].some((ids) => ids.has(place.part)) || isDrawn(place);
-    const home = isAlone ? undefined : held.get(place.id)?.groupId;
-    if (home && there.has(home)) Object.assign(place, { home, hasLeft: !place.isGrouped });
+    if (!isAlone) Object.assign(place, { home, hasLeft: !place.isGrouped });
   }
   for (const place of moved ? films[1] : []) place.isPushed = !moved!.has(place.part);
   const followEnd = lastClips(films);
@@ -218,11 +224,9 @@ function tryPlan(
   followEnd();
   if (families.size && !isDisputed) return undefined;
   const disputed = new Set(films[1].flatMap(({ family, isDisputed }) => (isDisputed ? family : [])));
-  const grouped = new Set(other.layers.flatMap((clip) => (clip.groupId ? familyOf(clip) : [])));
   return {
     index,
     families: new Set([...families].filter((id) => !disputed.has(id))),
-    grouped,
     released,
     films,
     left,
@@ -236,6 +240,7 @@ function tryPlan(
  */
 function lastClips([before, film]: Films): () => void {
   const known = new Set(before.map(({ family }) => family));
+  if (film.every(({ family }) => known.has(family))) return () => {};
   const tracks = new Set(before.map(({ track }) => track));
   const endOfFilm = () => Math.max(0, ...film.map(({ family, end }) => (known.has(family) ? end : 0)));
   const end = endOfFilm();

@@ -2,7 +2,7 @@
 
 import { isSameDelta } from '../joined-times.ts';
 import { byId } from '../sides.ts';
-import { contentEnd, outside, type Place, SLACK, shiftPlace, soundsWith, timeAt } from './film-places.ts';
+import { contentEnd, type Place, SLACK, shiftPlace, soundsWith, timeAt } from './film-places.ts';
 import { type Edit, eachOf, type Films } from './place-edits.ts';
 
 /** Puts a clip into the film, unless both sides have taken it out of its group. */
@@ -57,9 +57,9 @@ export interface Room {
  */
 export function makeRoom({ place: room, start: old, length }: Room, isFirst: boolean): Edit {
   return (films) => {
-    const isNext = ({ start }: Place) => Math.abs(start - old) < SLACK;
+    const isNext = ({ home, start }: Place) => !home && Math.abs(start - old) < SLACK;
     if (films[0].every(({ start }) => start < old - SLACK)) throw new Error('Nothing follows');
-    const there = outside(films[0]).filter(isNext);
+    const there = films[0].filter(isNext);
     const known = there.filter(({ isNew }) => !isNew);
     const next = byId(known.length ? known : there);
     const heard = soundsWith(there, films[0]);
@@ -68,16 +68,16 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       const place = next.get(id)!;
       return place.heard === undefined || heard.has(place) || place.track === room.track;
     };
-    const begun = byId(films[0]);
     // What was put before a new clip lies before all that follows that.
-    const followers = new Set([...next.keys()].flatMap((id) => [id, ...(begun.get(id)?.before ?? [])]));
-    const groups = new Set(films.flat().map(({ home }) => home));
+    const followers = new Set([...next.values()].flatMap(({ id, before = [] }) => [id, ...before]));
+    const groups = new Set(eachOf(films).flatMap((film) => film.flatMap(({ home }) => home ?? [])));
+    const begun = byId(groups.size ? films[0] : []);
     /** When a group begins, but for earlier clips that were put into it since. */
     const beginOf = (place: Place) =>
       groups.has(place.id)
         ? Math.max(place.start, timeAt(place, begun.get(place.id)?.from ?? place.from))
         : place.start;
-    const starts = films.map((film) => {
+    const starts = eachOf(films).map((film) => {
       // What begins the film still does.
       if (old < SLACK) return 0;
       const all = film.filter(({ id }) => next.has(id));
@@ -93,15 +93,15 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         throw new Error('It takes over from another clip, which would stay');
       const startOf = (place: Place) => {
         // What the agent has put before a new group lies before the first clip in that, wherever the person has it.
-        const isBehind = films[0].every(({ home, start }) => home !== place.id || start > old - SLACK);
-        if (!place.isLeader || isFirst || !isBehind) return beginOf(place);
+        const isBehind = () => films[0].every(({ home, start }) => home !== place.id || start > old - SLACK);
+        if (!place.isLeader || isFirst || !isBehind()) return beginOf(place);
         return Math.min(place.start, ...film.flatMap(({ home, start }) => (home === place.id ? start : [])));
       };
-      const places = left.map(startOf);
+      const begins = left.map(startOf);
       // Of a film and its sound the other side may have made one faster, with what was cut off it.
-      if (places.some((start) => isSameDelta(start, old))) return old;
+      if (begins.some((start) => isSameDelta(start, old))) return old;
       const shown = left.filter(({ heard }) => heard === undefined);
-      if (places.length) return Math.min(...(shown.length ? shown.map(startOf) : places));
+      if (begins.length) return Math.min(...(shown.length ? shown.map(startOf) : begins));
       // Where the other side has moved all of them, it comes before the first that it hasn't drawn back.
       const later = found.filter(({ start }) => start > old);
       // What that has taken out of one of them was pushed on with it.
@@ -115,8 +115,8 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     const unpaused = films[0] === films[1] ? new Map<Place, Place>() : unpausedIn(films);
     const following = eachOf(films).map((film, index) => {
       const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0] : []);
-      const moved = new Set(film.flatMap(({ id, hasMoved }) => (hasMoved ? id : [])));
-      const last = Math.max(...film.flatMap(({ id, start }) => (followers.has(id) ? start : [])));
+      const moved = new Set(film.filter(({ hasMoved }) => hasMoved).map(({ id }) => id));
+      const last = Math.max(...film.filter(({ id }) => followers.has(id)).map(({ start }) => start));
       const isLater = (place: Place): boolean => {
         // Before the film there is only what has got slower for a while.
         if (old < SLACK && place.start < 0) return true;
@@ -124,7 +124,7 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         const earlierPart = film === films[0] ? undefined : unpaused.get(place);
         if (earlierPart) return isLater(earlierPart);
         // What the other side has cut off a clip goes where that does.
-        const hasMoved = moved.has(place.id) || moved.has(place.part);
+        const hasMoved = place.hasMoved || moved.has(place.part);
         const whole = hasMoved ? undefined : (before.get(place.id) ?? before.get(place.part));
         if (whole) return whole.start > old - SLACK;
         // What lay before them may lie between them since.
@@ -132,9 +132,10 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         return !isBetween && beginOf(place) > starts[index]! - SLACK;
       };
       // What this side had put into a group lies there, and the group begins with the first of it. The other side has put clips into one since.
-      const there = byId(film);
-      const groupOf = ({ id, home }: Place) => (begun.get(id)?.home === home ? there.get(home!) : undefined);
-      const early = new Set(film.flatMap((place) => (isLater(place) ? [] : (groupOf(place) ?? []))));
+      const there = byId(groups.size ? film : []);
+      const groupOf = ({ id, home }: Place) =>
+        home !== undefined && begun.get(id)?.home === home ? there.get(home) : undefined;
+      const early = new Set(film.flatMap((place) => (place.home && !isLater(place) && groupOf(place)) || []));
       const isMoving = (place: Place): boolean => {
         const group = groupOf(place);
         return group ? isMoving(group) : isLater(place) && !early.has(place);
@@ -162,11 +163,14 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
 
 /** The parts that a clip goes on with here, though they lie apart in the film from before, each with the part before it. */
 function unpausedIn([before, now]: Films): ReadonlyMap<Place, Place> {
+  const cut = new Set(now.flatMap(({ id, family }) => (id === family ? [] : family)));
+  if (!cut.size) return new Map();
   const old = byId(before);
+  const parts = now.filter(({ family }) => cut.has(family));
   const secondOf = (family: string, content: number) => `${family} ${Math.round(content / SLACK)}`;
-  const ends = new Map(now.map((place) => [secondOf(place.family, contentEnd(place)), place]));
+  const ends = new Map(parts.map((place) => [secondOf(place.family, contentEnd(place)), place]));
   return new Map(
-    now.flatMap((place): [Place, Place][] => {
+    parts.flatMap((place): [Place, Place][] => {
       const { id, family, start, from } = place;
       const near = [-SLACK, 0, SLACK].flatMap((by) => ends.get(secondOf(family, from + by)) ?? []);
       const last = near.find((one) => one !== place && isSameDelta(one.end, start));

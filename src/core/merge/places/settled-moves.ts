@@ -52,6 +52,7 @@ export function settle(
   const places = byId(wanted);
   const startOf = ({ id, start }: Place) => places.get(id)?.start ?? start;
   const deltaOf = (place: Place) => startOf(place) - place.start;
+  if (film.every((place) => place.home || Math.abs(deltaOf(place)) < SLACK / 2)) return settled;
   const all = outside(film).sort((a, b) => a.start - b.start);
   // Whoever moves all at once may have put new clips there after that.
   const [first] = all;
@@ -71,7 +72,7 @@ export function settle(
       const next = places.get(film.id);
       return next && playsWith(sound!, film) && playsWith(now!, next);
     };
-    return sound && now && old.find(isWith)?.id;
+    return sound?.heard !== undefined && now ? old.find(isWith)?.id : undefined;
   };
   const isWhole = all.every((place) => isSameDelta(deltaOf(place), deltaOf(first!)));
   // No edit here moves more than two clips on.

@@ -3,7 +3,7 @@ import { clipsByTrack, clipTrackId } from '../../clips/clips.ts';
 import { contentRate } from '../../clips/content.ts';
 import { isGroup } from '../../document/group-model.ts';
 import type { Layer, Project } from '../../records/project.ts';
-import { type Cut, cutsSince, familyOf, isHeld, wholeOf } from '../cuts/cuts-since.ts';
+import { type Cut, cutsSince, familyOf, isHeld, partsSince, wholeOf } from '../cuts/cuts-since.ts';
 import { deltaOf, isSameDelta, isUnmoved, timesIn } from '../joined-times.ts';
 import { byId, clipsById } from '../sides.ts';
 import { cut, type Trim } from './content-edits.ts';
@@ -53,11 +53,12 @@ export function toldPlaces(base: Project, side: Project, begun: Film): ToldPlace
   const reshaped = new Set([...all].filter((id) => !lengths.has(id)));
   const released = releasedClips(base, side);
   const first = released.size ? filmOf(base, base, released) : begun;
-  const old = first.flatMap((place): Place | [] => {
+  const withLength = (place: Place): Place | [] => {
     if (reshaped.has(place.id)) return [];
     const length = lengths.get(place.id);
     return length === undefined ? place : { ...place, end: place.start + length };
-  });
+  };
+  const old = all.size ? first.flatMap(withLength) : first;
   const cuts = cutsOf(base, side, old);
   if (!cuts) return undefined;
   const whole = cuts.length ? copyOf(old) : old;
@@ -211,14 +212,12 @@ function changeOf(was: Place, is: Place, frame: number, isFilled: boolean): Chan
 
 /** The cuts of one side outside of groups, the last part of a clip first, if all new parts are told by them. */
 function cutsOf(base: Project, side: Project, old: Film): Cut[] | undefined {
+  const parts = partsSince(base, side);
+  if (!parts.length) return [];
   const families = new Set(old.map(({ family }) => family));
   const cuts = cutsSince(base, side).filter(({ whole }) => families.has(whole));
   if (cuts.some(({ freeze }) => freeze !== undefined)) return undefined;
   const ids = new Set(cuts.flatMap(({ part, still }) => [part, still?.id]));
-  const before = byId(base.layers);
-  const isUntold = (clip: Layer) => {
-    const whole = before.has(clip.id) ? undefined : wholeOf(clip);
-    return whole !== undefined && families.has(whole) && !ids.has(clip.id);
-  };
-  return side.layers.some(isUntold) ? undefined : cuts.sort((a, b) => b.from - a.from);
+  const isUntold = (clip: Layer) => families.has(wholeOf(clip)!) && !ids.has(clip.id);
+  return parts.some(isUntold) ? undefined : cuts.sort((a, b) => b.from - a.from);
 }

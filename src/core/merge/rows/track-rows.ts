@@ -7,12 +7,11 @@ import { isGroup } from '../../document/group-model.ts';
 import type { Layer } from '../../records/project.ts';
 import { familyOf } from '../cuts/cuts-since.ts';
 import { movedTo } from '../given-times.ts';
-import { isSameDelta } from '../joined-times.ts';
+import { isSameDelta, isUnmoved } from '../joined-times.ts';
 import { SLACK } from '../places/film-places.ts';
 import { byId, clipsById, type Sides } from '../sides.ts';
 import { pairsIn, pairsInStep } from '../sounds-in-step.ts';
 import { contentEdges } from './followed-ends.ts';
-import { movedIn } from './joined-orders.ts';
 
 /** The clips of a track in the base, and on each side. */
 export type Row = readonly [base: Layer[], local: Layer[], remote: Layer[]];
@@ -207,8 +206,9 @@ function isWorkedOn(row: Row, side: 1 | 2): boolean {
 
 /** Whether one side has put clips that were there into another order. */
 function isReordered(row: Row, side: 1 | 2): boolean {
-  const before = new Set(idsOf(row[0]));
-  return [...movedIn([...before], idsOf(row[side]))].some((id) => before.has(id));
+  const places = new Map(row[0].map(({ id }, place) => [id, place]));
+  const known = row[side].flatMap(({ id }) => places.get(id) ?? []);
+  return known.some((place, index) => place < (known[index - 1] ?? 0));
 }
 
 function hasAdded(row: Row, side: 1 | 2): boolean {
@@ -246,6 +246,7 @@ function hasPacedGroup(row: Row, side: 1 | 2): boolean {
 }
 
 export function isTrimmed(clip: Layer, other: Layer): boolean {
+  if (isUnmoved(clip, other)) return false;
   const edges = contentEdges(other);
   return contentEdges(clip).some((edge, index) => !isSameDelta(edge, edges[index]!));
 }

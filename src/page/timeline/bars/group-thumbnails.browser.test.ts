@@ -85,13 +85,18 @@ test('it shows photos as they are, also one that was lost and comes back', async
   expect((await colors(await thumbnails.get(project, 'group'))).colors).toEqual(['1111', '0000', '0011']);
 });
 
-test('each of a hundred groups has its picture, and keeps it', async () => {
+test('each of a hundred groups has its picture, and keeps it, while the page goes on answering', async () => {
   const project = grouped();
   const ids = Array.from({ length: 100 }, (_, index) => `group-${index}`);
   for (const id of ids) createGroup(project, [], { id });
   const thumbnails = createGroupThumbnailer();
   const pictures = ids.map((id) => thumbnails.get(project, id));
+  await pictures[0];
+  let answers = 0;
+  const asking = setInterval(() => answers++);
   expect(await Promise.all(pictures)).not.toContain(null);
+  clearInterval(asking);
+  expect(answers).toBeGreaterThan(0);
   expect(ids.filter((id, index) => thumbnails.get(project, id) !== pictures[index])).toEqual([]);
 });
 

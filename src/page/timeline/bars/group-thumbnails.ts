@@ -22,6 +22,7 @@ import { loadTextFonts } from '../../draw/fonts.ts';
 import { type Compositor, createCompositor } from '../../gpu/compositor.ts';
 import type { FrameSource } from '../../gpu/frame-source.ts';
 import { loadedImage } from '../../kit/loaded-image.ts';
+import { createBreaks } from '../../kit/next-frame.ts';
 import { frameThumbnail } from '../../media/filmstrip.ts';
 import { onNewContent } from '../../media/kept-files.ts';
 import { makeSmallPicture, smallPicture } from '../../media/small-pictures.ts';
@@ -99,6 +100,7 @@ export function createGroupThumbnailer({
   onNewContent(numbers.forget);
   let compositor: Compositor | null = null;
   const drawing = createSerialQueue();
+  const takeBreak = createBreaks();
 
   async function sourceOf(node: SceneLayer, clip: Layer): Promise<FrameSource | null> {
     if (clip.video) {
@@ -160,6 +162,8 @@ export function createGroupThumbnailer({
       const isWanted = () => cache.get(id) === entry;
       const run = async () => {
         await whenShown();
+        // The stage has most pictures already, so that nothing else would give the page one.
+        await takeBreak();
         if (!isWanted()) return null;
         try {
           const scene = sceneFrame(project as Project, groupThumbnailFrame(project, id));

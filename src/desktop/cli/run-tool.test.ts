@@ -678,6 +678,10 @@ describe('the library', () => {
       error: expect.stringMatching(/^broken\.mp4: /),
       next: expect.stringContaining('convert'),
     });
+    // A large file is refused before all of it has arrived.
+    writeFileSync(broken, Buffer.alloc(2 ** 25));
+    const unknown = await run(['assets', 'replace', 'nothing', broken, ...here]);
+    expect(unknown.result.error).toBe('Unknown asset id');
   });
 
   test('takes a scene that another project has given', async () => {

@@ -35,6 +35,8 @@ export async function ask(
     method,
     agent: false,
     headers: {
+      // Else the other side hangs up with its answer, and one that comes while the body is still sent is lost.
+      Connection: 'keep-alive',
       ...(json !== undefined && { 'Content-Type': 'application/json' }),
       ...(isWhole && { 'Content-Length': Buffer.byteLength(content) }),
       ...headers,
@@ -43,7 +45,11 @@ export async function ask(
   return new Promise((resolve, reject) => {
     const sent =
       typeof address === 'string' ? request(address, options) : request({ ...address, ...options });
-    sent.on('error', reject).on('response', resolve);
+    sent.on('error', reject).on('response', (answer) => {
+      // What is left of the body means nothing any more.
+      answer.on('end', () => sent.destroy());
+      resolve(answer);
+    });
     if (timeout !== undefined) endWhenSilent(sent, timeout);
     if (isWhole || content === undefined) sent.end(content);
     else pipeline(content, sent).catch(reject);

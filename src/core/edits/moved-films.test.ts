@@ -2,9 +2,10 @@
 import { expect, test } from 'vitest';
 import { applyMatrix, identity, type Matrix, multiply } from '../base/matrix.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
-import { projectSeconds } from '../clips/time-span.ts';
-import { isGroup } from '../document/group-model.ts';
+import { isCutBy, projectSeconds } from '../clips/time-span.ts';
+import { isGroup, playedSpan } from '../document/group-model.ts';
 import { foundWith, type RandomSource, savable, testClip, testProject } from '../document/testing.ts';
+import { bindEffectTracks } from '../effects/effect-tracks.ts';
 import { TRANSITIONS } from '../effects/transition.ts';
 import { cornerPoints } from '../effects/warp/corner-pin.ts';
 import { sceneFrame } from '../frame/scene.ts';
@@ -12,11 +13,15 @@ import { childSceneMatrix } from '../frame/scene-tree.ts';
 import { changedFrame, framesFrom } from '../frame/testing-film.ts';
 import type { FrameScene } from '../frame/types.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { splitVideoClip } from './clip-cuts.ts';
 import { copyClips, pasteClips } from './clipboard.ts';
+import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { placeEffect } from './effect-placement.ts';
+import { followSplit } from './follow-split.ts';
 import { fitGroups } from './groups/fit-groups.ts';
-import { createGroup } from './groups/group-edit.ts';
+import { createGroup, splitGroup } from './groups/group-edit.ts';
 import { dissolveGroup, moveGroupMembers } from './groups/group-levels.ts';
+import { moveClipToTrack } from './move-to-track.ts';
 import { applyShifts } from './ripple.ts';
 import { registerSceneArea } from './scenes/scene-area.ts';
 import { addScene } from './scenes/scene-edit.ts';
@@ -70,7 +75,7 @@ function hideRows({ tracks = [] }: Project, random: RandomSource): void {
 }
 
 /** With effects, transitions and a group. */
-function randomFilm(random: RandomSource): Project {
+function randomFilm(random: RandomSource, kinds = KINDS): Project {
   const film = clipsAnywhere(random);
   const { fps, layers } = film;
   for (const [index, clip] of layers.entries()) {
@@ -87,7 +92,7 @@ function randomFilm(random: RandomSource): Project {
   for (const clip of film.layers) {
     for (let count = random.integer(3); count > 0; count--) {
       const place = { at: random.integer(4 * fps) / fps, span: (1 + random.integer(3 * fps)) / fps };
-      placeEffect(film, clip, randomEffect(random.pick(KINDS), random), place);
+      placeEffect(film, clip, randomEffect(random.pick(kinds), random), place);
     }
   }
   hideRows(film, random);
@@ -141,6 +146,24 @@ function missingPicture(film: Project, after: Project, later = 0): string | unde
 /** Times are rounded to a millionth of a second, which transitions show. */
 const changeLater = (film: Project, after: Project, later: number) =>
   changedFrame(film, after, framesFrom(0, film.durationInFrames, later), ['window'], 0.001);
+
+/** At a random frame inside of what is seen of a clip, if there is one. */
+function cutAnywhere(project: Project, clip: Layer, random: RandomSource): void {
+  const { fps } = project;
+  const seen = playedSpan(project, clip, projectSeconds(project));
+  if (!seen) return;
+  const time = Math.round((seen.start + random.next() * (seen.end - seen.start)) * fps) / fps;
+  if (!isCutBy(time, seen)) return;
+  if (isGroup(clip)) {
+    splitGroup(project, clip.id, time);
+  } else {
+    const [left, right] = splitVideoClip(clip, time, fps, random.id('part'));
+    dealEffects(project, clip, partsInPlace(project, left, right));
+    project.layers.splice(project.layers.indexOf(clip), 1, left, right);
+    followSplit(project, left, right);
+  }
+  bindEffectTracks(project.tracks!, project.layers, projectSeconds(project), fps);
+}
 
 const edits: Record<string, (random: RandomSource) => string | undefined> = {
   'copied behind its end'(random) {
@@ -205,6 +228,29 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     } catch {
       // Beyond the canvas, for example.
       return undefined;
+    }
+    return missingPicture(film, savable(project));
+  },
+  'cut, grouped and spread over other tracks'(random) {
+    // The echoes of a part that gets into a group begin anew there.
+    const film = randomFilm(
+      random,
+      KINDS.filter((kind) => kind !== 'trail'),
+    );
+    const project = structuredClone(film);
+    const fresh = new Set<string>();
+    for (let count = 2 + random.integer(4); count > 0; count--) {
+      const known = new Set(project.layers.map(({ id }) => id));
+      const clip = random.pick(project.layers);
+      const work = random.pick(['cut', 'cut', 'group', 'ungroup', 'track']);
+      if (work === 'cut') cutAnywhere(project, clip, random);
+      if (work === 'track') moveClipToTrack(project, clip.id, null);
+      if (work === 'ungroup' && fresh.has(clip.id)) dissolveGroup(project, clip.id);
+      const peers = project.layers.filter(({ groupId }) => groupId === clip.groupId).map(({ id }) => id);
+      if (work === 'group' && peers.length > 1) createGroup(project, peers.slice(-2));
+      // Others have a look of their own, which the film loses with them.
+      const isFresh = work === 'group' || fresh.has(clip.id);
+      for (const { id, group } of project.layers) if (isFresh && group && !known.has(id)) fresh.add(id);
     }
     return missingPicture(film, savable(project));
   },

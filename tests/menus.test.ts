@@ -224,6 +224,9 @@ test('Space and a drag move the view, and nothing else', async () => {
   const [x, y] = [stage.x + stage.width / 2, stage.y + stage.height / 2];
   await page.mouse.move(x, y);
   await page.keyboard.down('Space');
+  await expect
+    .poll(() => page.locator('#stage').evaluate((area) => getComputedStyle(area).cursor))
+    .toBe('grab');
   await page.mouse.down();
   await page.mouse.move(x + 40, y, { steps: 2 });
   await page.keyboard.up('Space');
@@ -232,6 +235,18 @@ test('Space and a drag move the view, and nothing else', async () => {
   expect(await place()).toBeCloseTo(before + 50, 0);
   expect(await page.locator('#play').textContent()).toBe('재생');
   expect(await page.locator('#undo').isDisabled()).toBe(true);
+
+  // For a hand all styles of the page are worked out anew. A tap would play that much later.
+  const showsHand = await page.evaluate(() => {
+    const send = (type: string) =>
+      document.body.dispatchEvent(new KeyboardEvent(type, { key: ' ', bubbles: true }));
+    send('keydown');
+    const isShown = document.body.matches('.hand-tool');
+    send('keyup');
+    return isShown;
+  });
+  expect(showsHand).toBe(false);
+  expect(await page.locator('#play').textContent()).toBe('일시정지');
 });
 
 test('Space plays after a click on a button, and presses one that was gone to by keys', async () => {

@@ -29,7 +29,11 @@ const OVER_THE_EDITOR = 'dialog, #editorContextMenu, #assetPreview';
 /** `dx` and `dy`: how far the pointer has gone since the press. */
 type Follow = (dx: number, dy: number) => void;
 
+/** Milliseconds. The hand changes the styles of all there is on the page, for which a tap that plays must not wait. */
+const SHOWN_AFTER = 200;
+
 let isHeld = false;
+let showing = 0;
 /** Something was dragged while Space was down, so letting go of it is no tap. */
 let hasPanned = false;
 let isDragging = false;
@@ -61,6 +65,7 @@ export function installHandTool(): void {
 }
 
 function showHand(): void {
+  clearTimeout(showing);
   forEachDocument(({ body }) => {
     body.classList.toggle('hand-tool', isHeld || isDragging);
     body.classList.toggle('hand-dragging', isDragging);
@@ -88,7 +93,7 @@ function pressSpace(event: KeyboardEvent): void {
   if (repeat) return;
   isHeld = true;
   hasPanned = false;
-  showHand();
+  showing = window.setTimeout(showHand, SHOWN_AFTER);
 }
 
 function releaseSpace(event: KeyboardEvent): void {

@@ -142,7 +142,7 @@ test('an agent looks and listens while the person stays where they are', async (
 
 test('the log shows earlier entries page by page, and in a window of its own each one large', async () => {
   const done = Array.from({ length: 40 }, (_, index) => `Entry ${index + 101}`);
-  const { run, page } = await serve('reads', { layers: [still] }, {}, done);
+  const { service, run, page } = await serve('reads', { layers: [still] }, {}, done);
   await page.click('#aiButton');
   await entries(page).getByText('Entry 140').waitFor();
   // Two presses in a hurry bring one page.
@@ -168,6 +168,14 @@ test('the log shows earlier entries page by page, and in a window of its own eac
   await panel.keyboard.press('Shift+Tab');
   await panel.keyboard.press(' ');
   await panel.locator('#agentViewCaption', { hasText: '#30' }).waitFor();
+
+  // What a long session has pushed out of the list comes back, too.
+  const look = () => service.call('POST', 'agent', { body: { op: 'state' } });
+  for (let turn = 0; turn < 10; turn++) await Promise.all(Array.from({ length: 50 }, look));
+  const older = entries(panel).getByText('Entry 140');
+  await older.waitFor({ state: 'detached' });
+  await panel.locator('.agent-more button').evaluate((button: HTMLElement) => button.click());
+  await older.waitFor();
 });
 
 test('what an agent hears is what sounds, whatever it looked at before', async () => {

@@ -17,11 +17,11 @@ interface Entry {
   /** The address of its picture. */
   url: string | null;
   action: AgentActivity['action'] | null;
+  /** Whether the project's log has it, too. */
+  isStored: boolean;
 }
 
 const entries = new WeakMap<Element, Entry>();
-/** How many of the stored entries the list accounts for. */
-let stored = 0;
 
 const list = () => control('agentLog');
 const items = () => Array.from(list().children).filter((item) => !item.classList.contains(MORE));
@@ -33,17 +33,20 @@ export function logAgent({ text, picture = null, action, seek }: AgentActivity):
   const current = list().querySelector('[aria-current="true"]');
   const latest = items().find((item) => entries.get(item)?.url);
   const follows = !current || current === latest;
+  const isStored = b !== null && !b.initializing && !b.error;
   const item = agentLogItem({
     text,
     time: logTime(new Date()),
     url: picture && URL.createObjectURL(picture),
     action: seek === undefined ? (action ?? null) : seekAction(seek),
+    isStored,
   });
   list().prepend(item);
   if (picture && follows) showAgentItem(item);
-  for (const old of items().slice(AGENT_LOG_MAX)) removeItem(old);
-  if (!b || b.initializing || b.error) return;
-  stored += 1;
+  const surplus = items().slice(AGENT_LOG_MAX);
+  for (const old of surplus) removeItem(old);
+  if (!isStored) return;
+  if (surplus.length) offerMore(b);
   // The list is worth having without the log, too.
   void keepEntry(b, { text, picture, seek }).catch(() => {});
 }
@@ -133,7 +136,7 @@ function showAgentItem(item: Element): void {
   showLarge(entry);
 }
 
-function showLarge({ text, time, url, action }: Entry): void {
+function showLarge({ text, time, url, action }: Omit<Entry, 'isStored'>): void {
   const image = control<HTMLImageElement>('agentViewImage');
   image.hidden = !url;
   if (url) Object.assign(image, { src: url, alt: text });
@@ -146,22 +149,26 @@ function showLarge({ text, time, url, action }: Entry): void {
 export function showStored(): void {
   for (const item of [...list().children]) removeItem(item);
   showLarge({ text: '', time: '', url: null, action: null });
-  stored = 0;
   if (bridge) void loadAgentHistory(bridge);
 }
 
 /** Adds the next page of what was done before. */
 async function loadAgentHistory(b: Bridge): Promise<void> {
-  const page = await b.client.agentLog({ offset: stored }).catch(() => null);
+  const offset = items().filter((item) => entries.get(item)?.isStored).length;
+  const page = await b.client.agentLog({ offset }).catch(() => null);
   if (!page || bridge !== b) return;
   list().querySelector(`.${MORE}`)?.remove();
   for (const { time, text, image, seek } of page.entries) {
     const url = image ? b.client.agentImageUrl(image) : null;
     const action = typeof seek === 'number' ? seekAction(seek) : null;
-    list().append(agentLogItem({ text, time: logTime(new Date(time)), url, action }));
+    list().append(agentLogItem({ text, time: logTime(new Date(time)), url, action, isStored: true }));
   }
-  stored += page.entries.length;
-  if (!page.more) return;
+  if (page.more) offerMore(b);
+}
+
+/** The last row of the list, while the log has older entries. */
+function offerMore(b: Bridge): void {
+  if (list().querySelector(`.${MORE}`)) return;
   const row = document.createElement('li');
   row.className = MORE;
   const button = document.createElement('button');

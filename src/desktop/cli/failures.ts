@@ -30,6 +30,9 @@ const COMPARED_BEFORE =
 const COMPARED_LATER =
   'compare again once that has ended, or apply the patch with --no-compare: an export that runs stays as it was begun';
 
+const OTHER_RATE =
+  'apply the new frame rate by itself with --no-compare, and look at the result with vimbrel sheet';
+
 const MEND_DOCUMENT =
   'another program has written the document by hand: vimbrel validate <workdir> tells what is wrong. Mend it there, and the editor loads it by itself';
 
@@ -143,6 +146,7 @@ function nextStep(error: unknown, failure: FailureRecord, command?: string): str
   if (/^Another (comparison or )?export is running/.test(message)) {
     return command === 'patch' ? COMPARED_LATER : 'repeat the command once that one has ended';
   }
+  if (message.startsWith('Comparison requires the same fps')) return OTHER_RATE;
   if (message.startsWith('The project document on disk is unreadable')) return MEND_DOCUMENT;
   if (message === 'Unknown asset id') return 'vimbrel assets list --brief tells the ids';
   if (message.includes(' spans a removed range')) return CLEAR_RANGE;

@@ -603,8 +603,11 @@ test('who closes the gap of a take is told what to do with the captions over it'
   expect(result).toMatchObject({ code: 'PATCH_INVALID', next: expect.stringContaining('as a caption') });
 });
 
-test('who cannot compare while an export runs hears what they can do', async () => {
-  await connectEditor(service, () => ({ error: 'Another comparison or export is running' }));
+test.each([
+  'Another comparison or export is running',
+  'Comparison requires the same fps; compare timing changes separately from an fps change',
+])('who cannot compare hears what they can do: %s', async (error) => {
+  await connectEditor(service, () => ({ error }));
   const change = JSON.stringify({ op: 'set', clip: 'a', value: { placement: { x: 30 } } });
   const { result } = await run(['patch', change, '--compare', ...here]);
   expect(result.next).toContain('--no-compare');

@@ -63,6 +63,35 @@ test('a clip is dragged for three seconds while an agent patches another one', a
   await eventually(() => expect(placeOnDisk(service, 'a')).toMatchObject({ y: 0 }));
 });
 
+test('what is typed for several clips while an agent writes reaches all once it is given, and none when it is given up', async () => {
+  const service = await serve();
+  const page = await openServed(editor, service);
+  expect(await patch(service, [place('a', { scale: 0.3 })])).toMatchObject({ ready: true });
+  const barOf = (id: string) => page.locator(`.timeline-bar[data-layer-id="${id}"]`).first();
+  await barOf('a').click();
+  await barOf('b').click({ modifiers: ['Control'] });
+  await page.click('[data-group="basic"]');
+  const looks = () =>
+    ['a', 'b'].map((id) => {
+      const { scale, rotation = 0 } = placeOnDisk(service, id)!;
+      return [scale, rotation];
+    });
+  const before = looks();
+  for (const [y, field, value, key, after] of [
+    [10, '#scale', '0.7', 'Escape', before],
+    [20, '#mediaRotation', '40', 'Escape', before],
+    [30, '#scale', '0.7', 'Enter', before.map(([, rotation]) => [0.7, rotation])],
+  ] as const) {
+    await page.click(field);
+    await page.keyboard.type(value);
+    expect(await patch(service, [place('a', { y })])).toMatchObject({ ready: true });
+    await page.keyboard.press(key);
+    await page.locator('#save', { hasText: '저장됨' }).waitFor();
+    await eventually(() => expect(looks()).toEqual(after));
+    expect(placeOnDisk(service, 'a')).toMatchObject({ y });
+  }
+});
+
 test('the film plays on while an agent’s change comes in', async () => {
   const service = await serve();
   const page = await openServed(editor, service);

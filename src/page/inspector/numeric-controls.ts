@@ -12,7 +12,7 @@ import { bindFields, type NumberField, rangeRefusal, type Subject } from '../kit
 import { bulkPeers } from '../session/bulk-edit.ts';
 import { changedInPlace, setPlacement } from '../session/commands/placements.ts';
 import { editedClip, editedEffect, editedProject } from '../session/commands/subjects.ts';
-import { currentEntry } from '../session/history/history-list.ts';
+import { lastGiven } from '../session/history/outside-changes.ts';
 import { basePlacement, effPlacement } from '../session/live-clips.ts';
 import { outputRange, setOutput } from '../session/output-range.ts';
 import { session } from '../session/session.ts';
@@ -192,7 +192,7 @@ const HAIR = 1e-9;
  * would share. Tells whether the clip is where it was.
  */
 function isBack(clip: Layer): boolean {
-  const before = currentEntry()?.layers.find(({ id }) => id === clip.id)?.placement;
+  const before = lastGiven()?.layers.find(({ id }) => id === clip.id)?.placement;
   if (!before) return false;
   const { x, y, scale } = before;
   const { placement } = clip;

@@ -27,7 +27,7 @@ import { holdUntilShown } from '../session/first-show.ts';
 import { apply } from '../session/history/apply.ts';
 import {
   applyStep,
-  commit,
+  commitTyped,
   dirty,
   expandHistoryLater,
   loadHistory,
@@ -382,7 +382,7 @@ async function mergeIntoLive(
   incoming: ExchangedProject,
 ): Promise<'changed' | 'renamed' | 'unchanged' | 'later'> {
   // What is being typed is the person's step, and none that undoing the outside change takes along.
-  if (hasTypedValue()) commit();
+  if (hasTypedValue()) commitTyped();
   const local = liveDocument();
   const { project: merged, conflicts } = mergeDocuments(b.base ?? local, local, incoming);
   if (conflicts.length) {

@@ -20,6 +20,8 @@ import {
 import { editedClip } from '../../session/commands/subjects.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';
 import { askEditors } from '../../session/editors.ts';
+import { lastGiven } from '../../session/history/outside-changes.ts';
+import { cloneClip } from '../../session/history/snapshot.ts';
 import { draw } from '../../session/refresh.ts';
 import { active, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
@@ -38,10 +40,10 @@ let typing: { before: Layer; after: Layer; field: TypedField; value: number } | 
 
 /** Whatever else has changed the clip meanwhile must stay. */
 function beforeTyping(clip: Layer): Layer {
-  const isSame = (['id', 'placement', 'text', 'frame'] as const).every(
-    (key) => typing?.after[key] === clip[key],
-  );
-  return typing && isSame ? typing.before : { ...clip };
+  if (typing?.after.id !== clip.id) return { ...clip };
+  const { before, after } = typing;
+  if ((['placement', 'text', 'frame'] as const).every((key) => after[key] === clip[key])) return before;
+  return cloneClip(lastGiven()?.layers.find(({ id }) => id === clip.id) ?? clip);
 }
 
 /** Of several picked clips each gets the typed size, which takes another scale for each picture. */

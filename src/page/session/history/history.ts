@@ -27,7 +27,7 @@ import { apply, selectFrom } from './apply.ts';
 import { giveUpAwaited, isLastAwaited, takeBackAwaited } from './awaited-edits.ts';
 import { currentEntry, isLazy } from './history-list.ts';
 import type { HistoryEntry, Snapshot, StepLabel } from './history-types.ts';
-import { noteOutsideChange } from './outside-changes.ts';
+import { holdGiven, lastGiven, noteOutsideChange } from './outside-changes.ts';
 import { cloneProject, same, sameWork, snapshot } from './snapshot.ts';
 
 export const MAX_STEPS = 50;
@@ -48,7 +48,7 @@ export function commit(joined?: Joined): boolean {
     drawPictures();
     prepareNewClips(before);
     // Groups and effect ranges follow the clips that an edit has reached too.
-    if (session.bulkEdit && before) propagateBulk(before, session.bulkEdit);
+    if (session.bulkEdit && before) propagateBulk(lastGiven()!, session.bulkEdit);
     retimeGroupEdit();
     fitGroupRanges();
     ensureTracks();
@@ -62,9 +62,17 @@ export function commit(joined?: Joined): boolean {
     return false;
   } finally {
     session.sceneTimingResolved = false;
+    holdGiven(null);
   }
   record(step, joined);
   return true;
+}
+
+/** Something comes from outside: what is being typed becomes a step ahead of it. The other picked clips get it once it is given. */
+export function commitTyped(): void {
+  const before = isValueTyped() && lastGiven();
+  commit();
+  if (before) holdGiven(before);
 }
 
 /** Records the live document as it is, with nothing of what follows from an edit by hand. */
@@ -190,6 +198,7 @@ async function step(delta: -1 | 1): Promise<void> {
 /** Undoes or redoes all steps up to an entry that is there whole. Later entries stay, so nothing may come that would end them. */
 export function goToStep(index: number, entry: Snapshot): void {
   giveUpAwaited();
+  holdGiven(null);
   makeStepLive(index, entry);
 }
 
@@ -353,6 +362,7 @@ export function loadHistory({ entries, meta, index }: OpenedHistory): void {
 /** Before a newly opened project is applied, whose view of the timeline then starts anew. */
 export function resetHistory(): void {
   giveUpAwaited();
+  holdGiven(null);
   session.history = [];
   session.historyMeta = [];
   session.historyIndex = -1;

@@ -3,6 +3,7 @@
  * else.
  */
 import { mergeProject } from '#core/document/project-merge.ts';
+import { currentEntry } from './history-list.ts';
 import type { Snapshot } from './history-types.ts';
 
 interface Change {
@@ -43,4 +44,16 @@ export function withChanges<Part>(
     (part, { before, after }) => mergeProject(partOf(before), part, partOf(after)).project ?? part,
     kept,
   );
+}
+
+/** The last step without the value that was being typed when a change came, and became a step by that. */
+let given: { step: Snapshot; changesSince: () => Change[] } | null = null;
+
+export function holdGiven(step: Snapshot | null): void {
+  given = step && { step, changesSince: followOutsideChanges() };
+}
+
+/** The document without what somebody is still typing: once they give it, that is what they have changed. */
+export function lastGiven(): Snapshot | undefined {
+  return given ? withChanges(given.step, given.changesSince(), (document) => document) : currentEntry();
 }

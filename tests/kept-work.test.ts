@@ -293,6 +293,28 @@ test('films that only other browsers show are converted to be seen, and saved as
   expect(saved.layers!.map(({ src }) => src).sort()).toEqual(files.sort());
 });
 
+test('a damaged picture that is brought back fills its shape again, too', async () => {
+  films.ffmpeg('-f', 'lavfi', '-i', 'color=red:s=300x200', '-frames:v', '1', 'red.png');
+  const parts: Uint8Array[] = [];
+  const zip = createZipWriter((part) => parts.push((part as Uint8Array).slice()));
+  await zip.add('media/red.png', films.read('red.png').fill(7, 20));
+  const paint = { fills: [{ type: 'image', src: 'media/red.png', mode: 'stretch' }] };
+  const shape = { type: 'rectangle', width: 300, height: 200, strokeEnabled: false, paint };
+  const assets = [
+    { id: 'red', name: 'red.png', src: 'media/red.png', dimensions: { width: 300, height: 200 } },
+  ];
+  await zip.add('project.vimbrel', new TextEncoder().encode(JSON.stringify({ layers: [{ shape }], assets })));
+  await zip.finish();
+  films.write('Red.vbrv', parts);
+  const page = await editor.open();
+  await page.setInputFiles('#load', films.path('Red.vbrv'));
+  await says(page, '손상되었거나 없는 파일이 있습니다: red.png.');
+  await importFiles(page, films.path('red.png'));
+  await answer(page, '그 자리에 넣기');
+  // Of colour bars the red one lies near the right edge.
+  await expect.poll(async () => Math.round((await inkOnStage(page)).center[0] / 100)).toBe(6);
+});
+
 test('edits of the sample pictures alone are offered after a crash', async () => {
   const context = await editor.newContext();
   const page = await editor.open({}, context);

@@ -40,6 +40,7 @@ import {
 import { isGone, knownFile } from '../media/known-file.ts';
 import { mapMedia } from '../media/media-tasks.ts';
 import { layOutAgentText, readableFonts, renderAgentText } from '../media/text-pictures.ts';
+import { prepareGraphics } from '../session/history/apply.ts';
 import { historyState, markSaved } from '../session/history/history.ts';
 import { isLazy } from '../session/history/history-list.ts';
 import { panels } from '../session/panels.ts';
@@ -220,6 +221,8 @@ export function showChanged(): void {
   rebuild();
   renderTimeline();
   draw();
+  // Some fill texts and shapes.
+  prepareGraphics(session.state);
   panels.files?.scheduleBackup();
 }
 

@@ -2,7 +2,7 @@
 
 import { isFiniteNumber, isRecord, microseconds, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
-import { canvasConfig } from '../clips/canvas.ts';
+import { canvasConfig, DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, shiftSpan } from '../clips/time-span.ts';
 import { groupDescendants, groupParent, isGroup } from '../document/group-model.ts';
@@ -54,7 +54,12 @@ export const set: Edit = (project, operation) => {
     if (isRecord(value.output) && !project.output) {
       project.output = { start: 0, end: onWholeProject(project, () => projectSeconds(project)) };
     }
+    const { durationInFrames: frames, fps = DEFAULT_CANVAS.fps } = project;
     merge(project, value);
+    // At another rate the film is as long as before, unless it gets another length, too.
+    if (frames && isFiniteNumber(value.fps) && value.durationInFrames === undefined) {
+      project.durationInFrames = Math.round((frames / fps) * value.fps);
+    }
     return 'project';
   }
   if (clip !== undefined) {

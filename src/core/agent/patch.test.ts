@@ -235,6 +235,16 @@ test.each([
 });
 
 test.each([
+  [{ fps: 30 }, 300],
+  [{ fps: 120 }, 1200],
+  [{ fps: 30, durationInFrames: 90 }, 90],
+])('a film keeps its length at another frame rate: %j', (value, frames) => {
+  const document = { fps: 60, durationInFrames: 600, layers: [] } as unknown as Project;
+  const { project: result } = applyPatch(document, { op: 'set', project: true, value });
+  expect(result.durationInFrames).toBe(frames);
+});
+
+test.each([
   [{ op: 'remove', clip: 'b' }, 6],
   [{ op: 'remove', clip: 'a', ripple: true }, 3],
   [{ op: 'move', clip: 'b', to: 10 }, 9],

@@ -1,6 +1,6 @@
 /**
  * What the browser itself does after a small change, among few clips and among many: the styles that it works out anew when
- * one control is disabled or snap lines come and go, and the layers that it puts together when a zoomed timeline scrolls.
+ * one control is disabled, snap lines come and go or a panel gets wider, and the layers that it puts together when a zoomed timeline scrolls.
  */
 import { framePainted } from '#page/kit/next-frame.ts';
 import { renderTimeline } from '#page/session/refresh.ts';
@@ -16,6 +16,7 @@ installTimeline();
 const root = document.getElementById('effectTimeline')!;
 const control = document.querySelector<HTMLInputElement>('#snap')!;
 const canvas = document.getElementById('canvas')!;
+const workspace = document.querySelector<HTMLElement>('.workspace')!;
 
 /** Every row has its bars, as after a scroll through all of them. */
 async function open(clips: number): Promise<void> {
@@ -48,6 +49,10 @@ async function measurePage(clips: number) {
         for (const line of lines) line.remove();
         document.body.getBoundingClientRect();
       },
+      [`${clips} clips: a panel gets wider`]: async () => {
+        workspace.style.setProperty('--asset-width', `${280 + (Date.now() % 9)}px`);
+        document.body.getBoundingClientRect();
+      },
       [`${clips} clips: a frame of a scroll`]: async () => {
         root.scrollLeft = root.scrollLeft > 200 ? 0 : root.scrollLeft + 20;
         await framePainted();
@@ -59,6 +64,6 @@ async function measurePage(clips: number) {
 
 const few = Object.values(await measurePage(30));
 const many = Object.values(await measurePage(900));
-for (const [index, name] of ['a control', 'snap lines', 'a scroll'].entries()) {
+for (const [index, name] of ['a control', 'snap lines', 'a panel', 'a scroll'].entries()) {
   ratio(`thirty times the clips: ${name}`, many[index]!, few[index]!);
 }

@@ -175,8 +175,6 @@ function startAudioResize(event: PointerEvent): void {
   if (event.button !== 0 || !head || !halves) return;
   event.preventDefault();
   const start = { y: event.clientY, height: dock.collapsed ? 0 : halves.body.offsetHeight };
-  const { body } = head.ownerDocument;
-  body.classList.add('pane-resizing');
   startDrag(event, {
     holder: head,
     passesKeys: true,
@@ -188,7 +186,6 @@ function startAudioResize(event: PointerEvent): void {
       if (!folds) setAudioHeight(height);
     },
     end({ moved }) {
-      body.classList.remove('pane-resizing');
       // In a low window less is shown than the person wants.
       if (moved) setAudioHeight(shownHeight(), true);
       syncTimelinePanes();

@@ -135,11 +135,9 @@ export function installEditorLayout({
     if (press.button !== 0) return;
     press.preventDefault();
     drag?.end();
-    const { body } = handle.ownerDocument;
     const splitLeft = split()?.getBoundingClientRect().left ?? 0;
     box = (workspace as HTMLElement).getBoundingClientRect();
     handle.classList.add('resizing');
-    body.classList.add('pane-resizing');
     drag = startDrag(press, {
       passesKeys: true,
       endings: { escape: 'keep' },
@@ -153,7 +151,6 @@ export function installEditorLayout({
       end() {
         drag = null;
         handle.classList.remove('resizing');
-        body.classList.remove('pane-resizing');
         onResize();
         store();
       },

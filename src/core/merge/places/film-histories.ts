@@ -97,17 +97,23 @@ const subsetsOf = (added: readonly (readonly Room[])[]): Room[][] =>
     [[]],
   );
 
+function firstOf(film: readonly Place[]): Place | undefined {
+  let first: Place | undefined;
+  for (const place of film) if (!first || place.start < first.start) first = place;
+  return first;
+}
+
 /** Where a new clip may have moved the film, and how far: it may have been trimmed since. */
 function roomsFor(place: Place, { old, now, changes }: ToldPlaces): Room[] {
   const { start, end } = place;
   const isIntro = start < SLACK;
   const deltaOf = ({ id }: Place) => changes.get(id)?.delta ?? 0;
-  const later = old.filter((one) => changes.has(one.id) && one.start > start - SLACK);
-  const next = later.sort((a, b) => a.start - b.start)[0];
+  const left = old.filter(({ id }) => changes.has(id));
+  const later = left.filter((one) => one.start > start - SLACK);
+  const next = firstOf(later);
   const rooms = [{ place, start, length: end - start }];
   // It may have been moved on since, or trimmed at its start.
-  const pushed = old.filter((one) => changes.has(one.id) && deltaOf(one) > SLACK);
-  const first = pushed.sort((a, b) => a.start - b.start)[0];
+  const first = firstOf(left.filter((one) => deltaOf(one) > SLACK));
   const isPushedFrom = (time: number) => isSameDelta(deltaOf(first!), end - time);
   const isTrimmed = place.from > SLACK;
   if (
@@ -129,7 +135,6 @@ function roomsFor(place: Place, { old, now, changes }: ToldPlaces): Room[] {
   const isDrawn = now.find(({ id }) => id === next.id)?.after !== next.after;
   if (delta > SLACK && isThere && !isWhole && !isDrawn) rooms.push({ place, start, length: delta });
   // Trimmed at its start, an intro begins later than the film.
-  const left = old.filter(({ id }) => changes.has(id));
   if (!isIntro && left.every((one) => isSameDelta(deltaOf(one), end)))
     rooms.push({ place, start: 0, length: end });
   return rooms;

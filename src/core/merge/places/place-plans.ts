@@ -154,6 +154,10 @@ interface Steps {
   drawn: readonly Edit[];
   /** The clips that lie elsewhere. */
   moved: ReadonlySet<string>;
+  /** Those that play at another speed. */
+  faster: ReadonlySet<string>;
+  /** Those that begin when they did, with another second of their content. */
+  slipped: ReadonlySet<string>;
 }
 
 /** What else decides how they can be done. */
@@ -176,25 +180,33 @@ function stepsOf(
   first: { frame: number; isFirst: boolean },
 ): Steps {
   const places = byId(now);
-  const all = [...changes];
-  const faster = all.filter(([_, { isFaster }]) => isFaster);
+  const moved = new Set<string>();
+  const faster = new Set<string>();
+  const slipped = new Set<string>();
+  const trimmed: [string, Change][] = [];
+  for (const [id, change] of changes) {
+    const { delta, start, end, isFaster, isFilled } = change;
+    if (!isSameDelta(delta, 0)) moved.add(id);
+    if (isFaster) faster.add(id);
+    if (start && isSameDelta(delta, -start)) slipped.add(id);
+    if ((start || end) && !isFilled) trimmed.push([id, change]);
+  }
   const isCarried = ({ id, track }: Place) => !homes.has(id) && (places.get(id)?.track ?? track) !== track;
   const carried = old.filter(isCarried);
   const isDrawn = ({ id, after }: Place) =>
     places.get(id)!.after !== after && changes.get(id)!.delta < -SLACK;
   const carryHome = ({ id }: Place) => carry(id, places.get(id)!.track);
-  const moved = new Set<string>();
-  for (const [id, { delta }] of all) if (!isSameDelta(delta, 0)) moved.add(id);
-  const trimmed = all.filter(([_, { start, end, isFilled }]) => (start || end) && !isFilled);
   return {
     moved,
+    faster,
+    slipped,
     carried: carried.filter((place) => !isDrawn(place)).map(carryHome),
     drawn: carried.filter(isDrawn).map(carryHome),
     trims: trimmed.map(([id, change]) => trim(id, change, first.isFirst)),
     alongs: alongsOf(trimmed, { old, added, changes, places, isFirst: first.isFirst }),
     joins: [...homes].map((home) => join(home, changes.get(home[1])?.isFilled !== true)),
     others: [
-      ...faster.map(([id]) => play(places.get(id)!, first)),
+      ...[...faster].map((id) => play(places.get(id)!, first)),
       ...cuts.flatMap((one) => (one.still ? holdWithSounds(one, cuts) : [])),
     ],
   };
@@ -218,7 +230,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     ? rooms.map((room) => makeRoom(room, isFirst))
     : undoRooms(untrimmed, rooms, isFirst);
   const early = earlySubtitles(plain, untrimmed, work.subtitles);
-  const earlier = earlierEdits(told, work, { ...history, makes, untrimmed });
+  const earlier = earlierEdits(told, work, history, { makes, untrimmed });
   const film = copyOf(old);
   if (!redo([film, film], earlier)) return undefined;
   const [places, before] = [byId(now), byId(old)];
@@ -269,10 +281,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
   ];
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
   const edits = [...earlier, ...settled.edits, ...last, ...later];
-  const faster = now.filter(({ id }) => changes.get(id)?.isFaster);
-  const slipped = [...changes].flatMap(([id, { start, delta }]) =>
-    start && isSameDelta(delta, -start) ? id : [],
-  );
+  const faster = work.faster.size ? now.filter(({ id }) => work.faster.has(id)) : [];
   const moved = new Set([...settled.moved, ...settled.strays]);
   // What follows a clip that has got longer or shorter goes along with its end. So does the clip itself where it begins as before.
   const isAlong = ({ id, start }: Place) => {
@@ -306,7 +315,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     areSpeedsFirst: history.areSpeedsFirst === true || !trimsFirst,
     moved,
     movedAlone: new Set([...moved].filter(isAlone)),
-    slipped: new Set(slipped),
+    slipped: work.slipped,
     cost: edits.length + settled.unexplained + strays.length + doubts,
   };
 }
@@ -336,16 +345,8 @@ function earlySubtitles(plain: readonly Place[], unpushed: Film, subtitles: Read
 function earlierEdits(
   { old, cuts, parted, gone }: ToldPlaces,
   { leaving, trims: alone, alongs = alone, joins, others, carried, drawn, kept, left, isFirst }: Work,
-  {
-    closes,
-    areAlong,
-    trimsFirst,
-    areSpeedsFirst,
-    areRoomsFirst,
-    areTakesLast,
-    makes,
-    untrimmed,
-  }: History & { makes: readonly Edit[]; untrimmed: Film },
+  { closes, areAlong, trimsFirst, areSpeedsFirst, areRoomsFirst, areTakesLast }: History,
+  { makes, untrimmed }: { makes: readonly Edit[]; untrimmed: Film },
 ): Edit[] {
   const trims = areAlong ? alongs : alone;
   // Of a film and its sound one draws what follows on all tracks.

@@ -70,7 +70,8 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     };
     // What was put before a new clip lies before all that follows that.
     const followers = new Set([...next.values()].flatMap(({ id, before = [] }) => [id, ...before]));
-    const groups = new Set(eachOf(films).flatMap((film) => film.flatMap(({ home }) => home ?? [])));
+    const groups = new Set<string>();
+    for (const film of eachOf(films)) for (const { home } of film) if (home) groups.add(home);
     const begun = byId(groups.size ? films[0] : []);
     /** When a group begins, but for earlier clips that were put into it since. */
     const beginOf = (place: Place) =>
@@ -111,12 +112,17 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         ? Math.min(...later.map(({ start }) => start))
         : Math.max(...found.map(({ start }) => start));
     });
-    const earlier = new Set(films[0].flatMap(({ part, start }) => (start < old - SLACK ? part : [])));
+    const earlier = new Set<string>();
+    for (const { part, start } of films[0]) if (start < old - SLACK) earlier.add(part);
     const unpaused = films[0] === films[1] ? new Map<Place, Place>() : unpausedIn(films);
     const following = eachOf(films).map((film, index) => {
       const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0] : []);
-      const moved = new Set(film.filter(({ hasMoved }) => hasMoved).map(({ id }) => id));
-      const last = Math.max(...film.filter(({ id }) => followers.has(id)).map(({ start }) => start));
+      const moved = new Set<string>();
+      let last = -Infinity;
+      for (const { id, start, hasMoved } of film) {
+        if (hasMoved) moved.add(id);
+        if (followers.has(id)) last = Math.max(last, start);
+      }
       const isLater = (place: Place): boolean => {
         // Before the film there is only what has got slower for a while.
         if (old < SLACK && place.start < 0) return true;
@@ -135,7 +141,8 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       const there = byId(groups.size ? film : []);
       const groupOf = ({ id, home }: Place) =>
         home !== undefined && begun.get(id)?.home === home ? there.get(home) : undefined;
-      const early = new Set(film.flatMap((place) => (place.home && !isLater(place) && groupOf(place)) || []));
+      const early = new Set<Place | undefined>();
+      for (const place of film) if (place.home && !isLater(place)) early.add(groupOf(place));
       const isMoving = (place: Place): boolean => {
         const group = groupOf(place);
         return group ? isMoving(group) : isLater(place) && !early.has(place);

@@ -4,6 +4,7 @@
  */
 import { beginLater } from '../clips/content.ts';
 import { SAME_TIME, type Span } from '../clips/time-span.ts';
+import { takingOver } from '../effects/transition.ts';
 import type { Layer, Project } from '../records/project.ts';
 
 const WHOLE = { before: 0, after: 0 };
@@ -11,10 +12,6 @@ const WHOLE = { before: 0, after: 0 };
 function isTimed({ text, lamp, sprite, focus }: Layer): boolean {
   const isWritten = text && (text.count || (text.reveal && text.reveal !== 'all'));
   return Boolean(isWritten || lamp?.spin || sprite || focus?.animation || focus?.blurTo !== undefined);
-}
-
-function isJoined({ layers }: Pick<Project, 'layers'>, { id, transitionIn }: Layer): boolean {
-  return Boolean(transitionIn) || layers.some((other) => other.transitionIn?.from === id);
 }
 
 /** Cuts off so many seconds more of a clip's way at its start and its end; fewer where they are negative. Changes `part`. */
@@ -25,12 +22,9 @@ function cutOff(part: Layer, { motion = WHOLE }: Layer, atStart: number, atEnd: 
 }
 
 /** `parts` are those of one clip in the order of time, each with the time that it had in the clip. */
-export function dealMotion(
-  project: Pick<Project, 'layers'>,
-  clip: Layer,
-  parts: readonly (Span & { clip: Layer })[],
-): void {
-  if (parts.length < 2 || !(clip.motion || isTimed(clip) || isJoined(project, clip))) return;
+export function dealMotion(project: Project, clip: Layer, parts: readonly (Span & { clip: Layer })[]): void {
+  const isJoined = () => Boolean(clip.transitionIn) || takingOver(project, clip).length > 0;
+  if (parts.length < 2 || !(clip.motion || isTimed(clip) || isJoined())) return;
   const [start, end] = [parts[0]!.start, parts.at(-1)!.end];
   const whole = { ...clip };
   for (const part of parts) cutOff(part.clip, whole, part.start - start, end - part.end);

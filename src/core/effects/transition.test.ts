@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest';
 import { withProjectIndex } from '../clips/project-index.ts';
 import { savable, testClip, testProject, WAV } from '../document/testing.ts';
+import { splitVideoClip } from '../edits/clip-cuts.ts';
+import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { createGroup, splitGroup } from '../edits/groups/group-edit.ts';
 import { partName } from '../edits/part-names.ts';
 import { clearTransition, setTransition } from '../edits/transition-edit.ts';
@@ -73,13 +75,18 @@ it('adds up what a clip takes part in', () => {
   expect(at(project, 'a', 3)).toEqual({ opacity: 1, dx: -640, dy: 360 });
 });
 
-it('goes on pushing a clip out whose group is cut meanwhile', () => {
+it('goes on pushing a clip out whose group is cut meanwhile, and that is cut again then', () => {
   const { layers } = pair('push-left');
   const project = testProject([...layers, testClip('c', lasting(0, 4))]);
   createGroup(project, ['a', 'c'], { id: 'group' });
   const whole = at(project, 'a', 3.5);
   splitGroup(project, 'group', 3, { partId: 'rest' });
-  expect(at(project, partName('rest', 'a'), 3.5)).toEqual(whole);
+  const rest = project.layers.find(({ id }) => id === partName('rest', 'a'))!;
+  expect(at(project, rest.id, 3.5)).toEqual(whole);
+  const [left, right] = splitVideoClip(rest, 3.2, project.fps, 'last');
+  dealEffects(project, rest, partsInPlace(project, left, right));
+  project.layers.splice(project.layers.indexOf(rest), 1, left, right);
+  expect(at(project, 'last', 3.5)).toEqual(whole);
 });
 
 it('hands the picture over also to a clip that was cut, and cut again with the group of its parts', () => {

@@ -149,7 +149,7 @@ export function transitionSpan(
   return span && { ...span, a };
 }
 
-/** The clips that take over from a clip. */
+/** The clips that name a clip as the one from which they take over. */
 function successors(layers: readonly Layer[], id: string): readonly Layer[] {
   const index = indexed(layers, 'transitions', (list) => {
     const later = new Map<string, Layer[]>();
@@ -163,6 +163,10 @@ function successors(layers: readonly Layer[], id: string): readonly Layer[] {
   });
   return index ? (index.get(id) ?? []) : layers.filter((clip) => clip.transitionIn?.from === id);
 }
+
+/** The clips that take over from a clip, or from a part of it that was cut off before. */
+export const takingOver = (project: Timeline, clip: Layer): Layer[] =>
+  partsBeside(project, clip, 'before').flatMap((part) => successors(project.layers, part.clip.id));
 
 /** How much of the taking over is done, or nothing while it doesn't run. */
 function progressAt(span: Span | null, time: number, fps: number): number | undefined {
@@ -195,9 +199,7 @@ export function transitionAt(project: TransitionProject, clip: Layer, time: numb
     }
   }
   const middle = middleOfFrame(time * project.fps, project.fps);
-  const earlier = partsBeside(project, clip, 'before').map((part) => part.clip.id);
-  const pushing = earlier.flatMap((id) => successors(project.layers, id));
-  for (const later of pushing) {
+  for (const later of takingOver(project, clip)) {
     const { type } = later.transitionIn!;
     const { start, end } = shownPart(project, later);
     if (!type.startsWith('push-') || middle < start || middle >= end) continue;

@@ -14,7 +14,11 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (named: string) => st
   [/^Clips inside a group cannot be ripple-deleted/, () => t('그룹 안에서는 쓸 수 없습니다.')],
   [
     /^Clip (\S+) spans a removed range/,
-    (id) => t('“{0}” 클립이 지울 구간에 걸쳐 있어 뒤 클립을 당길 수 없습니다.', clipName(id)),
+    (id) =>
+      t(
+        '“{0}” 클립이 지울 구간에 걸쳐 있어 뒤 클립을 당길 수 없습니다. 그 부분도 함께 선택하세요. 더 긴 클립은 먼저 나누세요.',
+        clipName(id),
+      ),
   ],
   [/^A clip with no end/, () => t('끝 시간이 정해지지 않은 클립입니다. 먼저 길이를 정하세요.')],
   [/^Hold duration is seconds/, () => t('정지 길이는 0초보다 크게 입력하세요.')],

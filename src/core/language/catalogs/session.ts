@@ -136,10 +136,11 @@ export const session: Texts = {
   '트랙을 그룹으로 이동…': ['Move track to group…', 'トラックをグループへ移動…'],
 
   // Edits that the document refuses.
-  '“{0}” 클립이 지울 구간에 걸쳐 있어 뒤 클립을 당길 수 없습니다.': [
-    '“{0}” lies across the deleted time, so later clips can’t close the gap.',
-    '「{0}」が削除する範囲にまたがっているため、後ろのクリップを詰められません。',
-  ],
+  '“{0}” 클립이 지울 구간에 걸쳐 있어 뒤 클립을 당길 수 없습니다. 그 부분도 함께 선택하세요. 더 긴 클립은 먼저 나누세요.':
+    [
+      '“{0}” lies across the deleted time, so later clips can’t close the gap. Select that part of it, too: split it first if it is longer.',
+      '「{0}」が削除する範囲にまたがっているため、後ろのクリップを詰められません。その部分も一緒に選択してください。長いクリップは先に分割します。',
+    ],
   '끝 시간이 정해지지 않은 클립입니다. 먼저 길이를 정하세요.': [
     'This clip has no end yet. Set its length first.',
     'このクリップは終了時間が決まっていません。先に長さを決めてください。',

@@ -307,7 +307,9 @@ test('gaps close behind removed clips and before a clip; a refusal removes nothi
 test('what is in the way of a ripple is called by its name, until another edit is done', () => {
   open(clip('a', 0, 2), clip('layer-1', 1, 9, { name: 'Sea' }), clip('b', 3, 4, { trackId: 'a' }));
   rippleDelete(['a'], true);
-  expect(messages.at(-1)).toBe('“Sea” 클립이 지울 구간에 걸쳐 있어 뒤 클립을 당길 수 없습니다.');
+  expect(messages.at(-1)).toBe(
+    '“Sea” 클립이 지울 구간에 걸쳐 있어 뒤 클립을 당길 수 없습니다. 그 부분도 함께 선택하세요. 더 긴 클립은 먼저 나누세요.',
+  );
   expect(session.state.layers).toHaveLength(3);
   layer('b').placement.x = 5;
   finishEdit();

@@ -10,15 +10,14 @@ import { withProjectIndex } from '#core/clips/project-index.ts';
 import { middleOfFrame } from '#core/clips/time-span.ts';
 import { groupActive, groupParent, isGroup } from '#core/document/group-model.ts';
 import { sampleLayerEffects } from '#core/effects/sampling.ts';
-import { sceneFrame } from '#core/frame/scene.ts';
-import { childSceneMatrix, sceneLayerAt } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
 import type { LayerSample } from '#core/records/effects.ts';
-import type { Layer, Placement, Project } from '#core/records/project.ts';
+import type { Layer, Placement } from '#core/records/project.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control } from '../kit/elements.ts';
 import { shownFrame } from '../session/clock.ts';
+import { stageMatrix } from '../session/commands/stages.ts';
 import { editors } from '../session/editors.ts';
 import { retimeGroupEdit } from '../session/group-upkeep.ts';
 import { effPlacement } from '../session/live-clips.ts';
@@ -145,7 +144,7 @@ function drawClips(frame: number): FrameScene | null {
       const group = groupParent(session.state, clip);
       if (group) {
         scene ??= previewScene(frame);
-        placeInGroup(clip, view, placement, parentSceneMatrix(session.state, group, frame, scene));
+        placeInGroup(clip, view, placement, stageMatrix(group, scene));
       } else if (view.box.style.transformOrigin) {
         view.box.style.transformOrigin = '';
       }
@@ -190,22 +189,11 @@ function placeBox(clip: Layer, view: StageView, shown: boolean): Placement {
   return placement;
 }
 
-/** From the stage inside a group to the canvas, at a frame. */
-export function parentSceneMatrix(
-  project: Project,
-  group: Layer,
-  frame: number,
-  scene: FrameScene = sceneFrame(project, frame),
-): Matrix {
-  const node = sceneLayerAt(scene, group.id);
-  return node?.children ? childSceneMatrix(node) : identity();
-}
-
 /** From the stage that clips stand on to the canvas. Those of different groups share none but the canvas. */
 export function sharedStageMatrix(clips: readonly Layer[], scene?: FrameScene): Matrix {
   const { state } = session;
   const [group, ...others] = new Set(clips.map((clip) => groupParent(state, clip)));
-  return group && !others.length ? parentSceneMatrix(state, group, shownFrame(), scene) : identity();
+  return group && !others.length ? stageMatrix(group, scene) : identity();
 }
 
 /** A member moves with every group around it, so one matrix places its box on the canvas. */

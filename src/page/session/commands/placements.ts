@@ -1,6 +1,6 @@
 /** Placing the picked clips together: aligned to the canvas, turned and mirrored as one piece. */
 
-import type { Matrix } from '#core/base/matrix.ts';
+import { identity, type Matrix } from '#core/base/matrix.ts';
 import { type Box, normalizePlacement, withinReach } from '#core/clips/placement.ts';
 import {
   flipGroup,
@@ -9,16 +9,18 @@ import {
   type Placements,
   rotateGroup,
 } from '#core/clips/selection-geometry.ts';
+import { sceneFrame } from '#core/frame/scene.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import type { Point } from '#core/records/effects.ts';
 import type { Layer, Placement, Size } from '#core/records/project.ts';
+import { shownFrame } from '../clock.ts';
 import type { AlignMode } from '../editor-handles.ts';
 import { basePlacement, effPlacement } from '../live-clips.ts';
 import { clipById, selectionSet } from '../selection-sets.ts';
 import { session } from '../session.ts';
 import { recordEdit, selectedClipIds } from './commands.ts';
-import { boundsAcross, byStage } from './stages.ts';
+import { boundsAcross, byStage, stageMatrix } from './stages.ts';
 
 /** Stores a placement. One beyond the reach is stored at its edge; other values out of range throw. */
 export function setPlacement(clip: Layer, placement: Placement): void {
@@ -94,7 +96,7 @@ export function mirrorPicked(axis: 'x' | 'y'): void {
   });
 }
 
-/** How a clip's stage lies on the one that it shares with others. */
+/** How a clip's stage lies on the canvas. */
 interface StageTurn {
   /** Degrees. */
   turn: number;
@@ -108,9 +110,11 @@ function turnOf([a, b, c, d]: Matrix): StageTurn {
 function changePicked(change: (placements: Placements, middle: Point, stage: StageTurn) => Placements): void {
   const ids = selectionSet();
   if (!ids.length) return;
-  const { cx, cy } = seenBounds(ids);
-  for (const { ids: members, matrix, own } of byStage(ids)) {
-    placeAsSeen(change(seenPlacements(members), own({ x: cx, y: cy }), turnOf(matrix)));
+  const scene = sceneFrame(session.state, shownFrame());
+  const { cx, cy } = seenBounds(ids, scene);
+  for (const { ids: members, group, own } of byStage(ids, scene)) {
+    const turn = turnOf(group ? stageMatrix(group, scene) : identity());
+    placeAsSeen(change(seenPlacements(members), own({ x: cx, y: cy }), turn));
   }
   // Each has its own new place already: that of the primary clip must not reach the others.
   session.bulkEdit = null;

@@ -9,18 +9,22 @@ import { alignClips, mirrorPicked, seenBounds, turnPicked } from './placements.t
 
 const IDS = ['a', 'b'];
 
-/** Where the clips' corners are drawn, from the middle of the box around them. */
+/** Where the clips' corners are drawn, from the middle of them all. */
 function corners(): Point[] {
-  const { cx, cy } = seenBounds(IDS);
   const drawn = IDS.flatMap((id) => clipSpace(id, sceneFrame(session.state, 0))!.corners);
+  const middle = (axis: 'x' | 'y') => drawn.reduce((sum, corner) => sum + corner[axis], 0) / drawn.length;
+  const [cx, cy] = [middle('x'), middle('y')];
   return drawn.map(({ x, y }) => ({ x: x - cx, y: y - cy }));
 }
 
-test('a clip and the member of a turned, mirrored and smaller group are placed as one piece', () => {
+test.each([
+  ['a clip and the member', {}],
+  ['two members', { groupId: 'g' }],
+])('%s of a turned, mirrored and smaller group are placed as one piece', (_, fields) => {
   const turned = { x: 120, y: 60, scale: 0.5, rotation: 30, flipX: true };
   openProject(
     [
-      clip('a', 0, 4, { placement: { x: -200, y: 30, scale: 0.2 } }),
+      clip('a', 0, 4, { placement: { x: -200, y: 30, scale: 0.2 }, ...fields }),
       clip('g', 0, 4, { group: true, dimensions: { width: 1280, height: 720 }, placement: turned }),
       clip('b', 0, 4, { groupId: 'g', placement: { x: 90, y: -40, scale: 0.4, rotation: 15 } }),
     ],

@@ -17,10 +17,21 @@ import { session } from '../session.ts';
 /** Some of the clips that are changed together. */
 export interface StagedClips {
   ids: string[];
+  /** The group inside which they stand. */
+  group: Layer | undefined;
   /** From their stage to the one that all of them share. */
   matrix: Matrix;
   /** The place of a shared point on their own stage. */
   own(point: Point): Point;
+}
+
+/** From the stage inside a group to the canvas. */
+export function stageMatrix(
+  group: Layer,
+  scene: FrameScene = sceneFrame(session.state, shownFrame()),
+): Matrix {
+  const node = sceneLayerAt(scene, group.id);
+  return node?.children ? childSceneMatrix(node) : identity();
 }
 
 /**
@@ -32,10 +43,9 @@ export function byStage(ids: readonly string[], scene?: FrameScene | null): Stag
   const groups = withProjectIndex(() => listsBy(ids, (id) => groupParent(state, clipById(id)!)));
   const shown = groups.size > 1 ? (scene ?? sceneFrame(state, shownFrame())) : null;
   return Array.from(groups, ([group, members]) => {
-    const node = shown && group && sceneLayerAt(shown, group.id);
-    const matrix = node?.children ? childSceneMatrix(node) : identity();
+    const matrix = shown && group ? stageMatrix(group, shown) : identity();
     const back = inverseAffine(matrix) ?? identity();
-    return { ids: members, matrix, own: ({ x, y }) => applyMatrix(back, x, y) };
+    return { ids: members, group, matrix, own: ({ x, y }) => applyMatrix(back, x, y) };
   });
 }
 

@@ -214,6 +214,13 @@ test('an agent is shown the revision it names, and nothing that is half dragged'
   expect(await during).toMatchObject({ pendingChanges: false, unsaved: false });
   expect((await during).error).toBeUndefined();
   expect(await picture(during)).toEqual(await picture(run('frame', '0')));
+
+  // Also one of another frame rate, at the moment where the person is.
+  await page.fill('#frameNumber', '30');
+  await page.press('#frameNumber', 'Enter');
+  const rate = JSON.stringify({ op: 'set', project: true, value: { fps: 60 } });
+  const { baseRevision } = await run('patch', rate, '--no-compare');
+  expect(await run('frame', '--revision', baseRevision)).toMatchObject({ frame: 30, time: 1 });
 });
 
 test('a proposal is shown beside the project first, and applied as it was shown', async () => {

@@ -9,7 +9,7 @@ import { comparisonCandidate, releaseTemporary, type Temporary } from '../link/c
 import { mediaUrl } from '../media/media-url.ts';
 import { type AgentActivity, panels } from '../session/panels.ts';
 import { settledProject } from '../session/ready.ts';
-import { session } from '../session/session.ts';
+import { playheadTime, session } from '../session/session.ts';
 import { frameLabel } from '../session/time-format.ts';
 import { type AgentRun, answerCommand, writePicture } from './agent-run.ts';
 import { audioSheet } from './audio-sheet.ts';
@@ -45,7 +45,8 @@ async function wholeFrame(project: Project, frame: number, { transparent = false
 
 /** The frame that a command means, as large as it asks for. */
 async function chosenFrame(project: Project, args: CommandArgs) {
-  const frame = commandFrame(args, project, session.frame);
+  // An earlier revision may have another frame rate.
+  const frame = commandFrame(args, project, playheadTime() * project.fps);
   const whole = await wholeFrame(project, frame, { transparent: Boolean(args.transparent) });
   return { frame, time: timeOf(frame, project), picture: await agentSized(whole, args.width) };
 }

@@ -29,6 +29,8 @@ export function apply(project: Project | Snapshot, choose: (project: Snapshot) =
   session.effectClipTimes = new Map();
 
   const state = { ...canvasConfig(project), ...localizeProjectNames(cloneProject(project)) };
+  // At another frame rate the playhead stays at its time.
+  if (!isOpened) session.frame = Math.round((session.frame / session.state.fps) * state.fps);
   session.state = state;
   for (const clip of state.layers) prepareLayer(clip);
   panels.link?.fillLate(state);

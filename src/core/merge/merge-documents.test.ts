@@ -12,7 +12,7 @@ import { dissolveGroup } from '../edits/groups/group-levels.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { insertHold, shiftClip } from '../edits/ripple.ts';
 import { changedFrame } from '../frame/testing-film.ts';
-import type { Project } from '../records/project.ts';
+import type { Conflict, Project } from '../records/project.ts';
 import { withChoice } from './choices.ts';
 import { mergeDocuments, mergeFilms } from './merge-documents.ts';
 import {
@@ -489,6 +489,35 @@ test('a font stays that one side let go of while the other gave it to a text', (
   ] as const)
     expect(mergeDocuments(before, mine, theirs).project).toEqual(document('userfont-a', a));
 });
+
+test.each<[string, string, [number, number]]>([
+  ['shorter', 'Hi world', [3, 8]],
+  ['longer', 'Hello my world', [9, 14]],
+])(
+  'a word keeps the colour that one gives it though the other one makes the text %s',
+  (_, words, [start, end]) => {
+    const red = { color: '#ff0000' };
+    const base = film();
+    const write =
+      (text: object): Edit =>
+      (project) =>
+        void Object.assign(clipOf(project, 'title'), { text });
+    write({ content: 'Hello world' })(base);
+    const coloured = edited(base, write({ content: 'Hello world', runs: [{ start: 6, end: 11, ...red }] }));
+    const reworded = edited(base, write({ content: words }));
+    for (const sides of [[coloured, reworded] as const, [reworded, coloured] as const]) {
+      const { project, conflicts } = mergeFilms(base, ...sides);
+      expect(clipOf(project, 'title').text).toMatchObject({ content: words, runs: [{ start, end, ...red }] });
+      expect(conflicts).toEqual([]);
+    }
+    // Who wants the other words has them in the styles of the person’s.
+    const greeted = edited(coloured, write({ content: 'Ahoy world', runs: [{ start: 5, end: 10, ...red }] }));
+    const { project, conflicts } = mergeFilms(base, greeted, reworded);
+    const [{ path, remote }] = conflicts as [Conflict];
+    const chosen = clipOf(withChoice(project, path, remote), 'title');
+    expect(chosen.text).toMatchObject({ content: words, runs: [{ start, end, ...red }] });
+  },
+);
 
 test('each side’s folders and deleted records are the library’s, also the last ones', () => {
   const layers = [{ id: 'a', src: 'a.png' }];

@@ -27,6 +27,7 @@ import { changeWhatIsLeft, holdFilms, playFiles, shareFiles } from './forms/play
 import { dropRepeatedRests } from './forms/repeated-rests.ts';
 import { holdStills, playStills } from './forms/replaced-stills.ts';
 import { keepInCanvas, shareCanvas } from './forms/shared-canvas.ts';
+import { shareWords } from './forms/shared-words.ts';
 import { keepSoundTracks } from './forms/sound-tracks.ts';
 import { giveTextSizes, holdTextSizes } from './forms/text-sizes.ts';
 import { holdWordNames, nameByWords } from './forms/word-names.ts';
@@ -153,6 +154,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   shareLeftovers(sides);
   shareHalves(sides);
   const speeds = replayParts();
+  shareWords(sides, conflicts);
   const contents = shareContents(sides);
   conflicts.push(...contents);
   shareLists(sides);

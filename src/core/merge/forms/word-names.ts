@@ -23,7 +23,7 @@ export const textsCalledByWords = ({ layers }: Project): Map<string, Layer> =>
 
 /** Gives such texts their old names in all copies, and the texts as they were. */
 export function holdWordNames([base, ...others]: Sides): Map<string, Layer> {
-  const held = textsCalledByWords(base);
+  const held = new Map(Array.from(textsCalledByWords(base), ([id, clip]) => [id, { ...clip }]));
   const clips = others.flatMap(({ layers }) => layers.filter(({ id }) => held.has(id)));
   const renamed = clips.filter((clip) => clip.name !== held.get(clip.id)!.name && !isCalledByWords(clip));
   for (const { id } of renamed) held.delete(id);

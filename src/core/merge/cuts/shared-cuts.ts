@@ -10,7 +10,7 @@ import { projectSeconds, SAME_TIME, timeRange } from '../../clips/time-span.ts';
 import { conflictAt } from '../../document/project-merge.ts';
 import type { Conflict, Project, Track } from '../../records/project.ts';
 import { exactly } from '../given-times.ts';
-import { fitNewGroups, type NewGroup, newGroups, shareGroup } from '../groups/new-groups.ts';
+import { newGroups, shareGroup } from '../groups/new-groups.ts';
 import { isSameDelta, type Times, timesIn } from '../joined-times.ts';
 import { byId, clipsById, type Sides } from '../sides.ts';
 import { type Cut, cutsSince, familyOf, isHeld, noteOther, partsOf } from './cuts-since.ts';
@@ -46,7 +46,7 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   const waiting = [[], mine, theirs].map((known: readonly Cut[]) =>
     cuts.filter((cut) => !known.includes(cut)),
   );
-  const shared = new Map<string, NewGroup>();
+  const shared = new Set<string>();
   for (let isDone = false; !isDone; ) {
     isDone = true;
     // What a group holds may have been cut off first.
@@ -54,7 +54,7 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
       groups[index] = groups[index]!.filter((group) => {
         const isEarly = waiting.some((left) => left.some(({ part }) => group.cutBefore.includes(part)));
         const isShared = !isEarly && shareGroup(group, others);
-        if (isShared) shared.set(group.id, group);
+        if (isShared) shared.add(group.id);
         return !isShared;
       });
     }
@@ -69,12 +69,9 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
     [remote, mine],
   ] as const)
     for (const cut of cuts) keepStill([base, side], cut, trimmed);
-  for (const side of sides) {
-    orderTracks(side, cuts);
-    fitNewGroups(side, shared);
-  }
-  for (const ids of own) for (const id of shared.keys()) ids.set(id, id);
-  return { own, trimmed, shared: new Set(shared.keys()) };
+  for (const side of sides) orderTracks(side, cuts);
+  for (const ids of own) for (const id of shared) ids.set(id, id);
+  return { own, trimmed, shared };
 }
 
 /** The tracks in the parts of a group lie in the order in which each copy was cut, which is nobody's wish. */

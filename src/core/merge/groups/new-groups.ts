@@ -9,7 +9,6 @@ import { createGroup } from '../../edits/groups/group-edit.ts';
 import { partName } from '../../edits/part-names.ts';
 import type { Layer, Project, Track } from '../../records/project.ts';
 import { familyOf } from '../cuts/cuts-since.ts';
-import { levelsOf } from '../given-times.ts';
 import { deltaOf, timeIn, timesIn } from '../joined-times.ts';
 import { bothWays, byId, clipsById, type Sides } from '../sides.ts';
 import { fits, fitToContent } from './group-reaches.ts';
@@ -211,13 +210,6 @@ function partsOfGroup(
       return [partName(part.id, id), held.map((clip) => clip.id)];
     })
     .filter(([, held]) => held.length === members.length);
-}
-
-/** They are as long as their clips are on each side, unless who made them wanted another length. */
-export function fitNewGroups(project: Project, groups: ReadonlyMap<string, NewGroup>): void {
-  const fitting = project.layers.filter(({ id }) => groups.get(id)?.fits);
-  // What a group holds may be new groups, too.
-  for (const group of levelsOf(project, fitting).reverse().flat()) fitToContent(project, group);
 }
 
 /**

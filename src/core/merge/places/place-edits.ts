@@ -68,11 +68,8 @@ export function areAlike(film: Film, other: Film): boolean {
 /** Once for each film: both may be the same one. */
 export const eachOf = (films: Films): Film[] => [...new Set(films)];
 
-/**
- * Draws a clip to the one before it, with all that follows on its track. The other side may have left a gap of its own after that, which stays
- * if the clip only `follows` the end of that one.
- */
-export function closeGap(id: string, isFirst: boolean, follows: boolean): Edit {
+/** Draws a clip to the one before it, with all that follows on its track. */
+export function closeGap(id: string, isFirst: boolean): Edit {
   return (films) => {
     const [old] = piecesOf(films[0], id) as [Place];
     const following = films[0].filter(({ track, start }) => track === old.track && start >= old.start);
@@ -91,7 +88,7 @@ export function closeGap(id: string, isFirst: boolean, follows: boolean): Edit {
     // Drawn before what the other side has put into the film, it wouldn't have been pushed by that.
     const added = films[1].filter(({ part }) => !known.has(part));
     const isAhead = added.length > 0 && added.every(({ start }) => start > old.start - before + SLACK);
-    const most = follows || (isFirst && !isAhead) ? before : Infinity;
+    const most = isFirst && !isAhead ? before : Infinity;
     for (const film of eachOf(films)) {
       const [{ track, start, isCarried }] = piecesOf(film, id) as [Place];
       // Then the other side has put nothing there yet.

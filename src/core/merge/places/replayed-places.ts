@@ -13,7 +13,7 @@ import { movedTo } from '../given-times.ts';
 import { keepReach } from '../groups/group-reaches.ts';
 import { deltaOf, isSameDelta, timesIn } from '../joined-times.ts';
 import { byId, clipsById, type Sides } from '../sides.ts';
-import { copyOf, type Film, filmOf, gapBefore, type Place, SLACK, shiftPlace } from './film-places.ts';
+import { copyOf, type Film, filmOf, type Place, SLACK, shiftPlace } from './film-places.ts';
 import { type Films, redoMost } from './place-edits.ts';
 import { type Plan, plansOf } from './place-plans.ts';
 import { isAsBefore } from './told-places.ts';
@@ -209,13 +209,10 @@ function tryPlan(
   const held = index === 1 ? old : now;
   const homes = new Set([...held.values()].flatMap(({ groupId }) => groupId ?? []));
   const there = new Set(films[1].flatMap(({ id }) => (homes.has(id) ? id : [])));
-  // What was drawn to the clip before it, or to the beginning, is there wherever its group has moved.
-  const isDrawn = (place: Place) =>
-    index === 1 && place.hasMoved && !place.isGrouped && gapBefore(films[1], place) < SLACK;
   for (const place of there.size ? films[1] : []) {
     const home = held.get(place.id)?.groupId;
     if (!home || !there.has(home)) continue;
-    const isAlone = [released, own, slipped].some((ids) => ids.has(place.part)) || isDrawn(place);
+    const isAlone = [released, own, slipped].some((ids) => ids.has(place.part));
     if (!isAlone) Object.assign(place, { home, hasLeft: !place.isGrouped });
   }
   for (const place of moved ? films[1] : []) place.isPushed = !moved!.has(place.part);

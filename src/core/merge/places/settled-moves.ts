@@ -57,14 +57,6 @@ export function settle(
   // Whoever moves all at once may have put new clips there after that.
   const [first] = all;
   const begun = byId(old);
-  /** Whether the clip right before it has only got shorter. */
-  const isFollowing = ({ id, track }: Place, start: number) =>
-    old.some(
-      (last) =>
-        last.track === track &&
-        isSameDelta(last.end, begun.get(id)?.start ?? 0) &&
-        film.some((one) => one.id === last.id && isSameDelta(one.end, start)),
-    );
   /** The film with which a sound has moved. */
   const filmOf = ({ id }: Place) => {
     const [sound, now] = [begun.get(id), places.get(id)];
@@ -108,8 +100,7 @@ export function settle(
     }
     if (!isClosed && isDrawn) settled.drawn++;
     else if (!isClosed) settled.unexplained++;
-    const follows = isClosed && isFollowing(place, place.start + delta);
-    const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst, follows));
+    const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst));
     const shove = () => move(place.id, delta, { isAlone: isAlone(place.id), film: filmOf(place) });
     if (!isDone(isClosed ? close() : shove(), place.id)) return undefined;
   }

@@ -274,10 +274,6 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     for (const { id } of row[0]) drop(id, row);
     const known = clipsById(row.map((layers) => ({ layers })));
     const [old, ...first] = row.map(([clip]) => clip!) as [Layer, Layer, Layer];
-    // Who has trimmed the beginning away hasn't moved the film.
-    const isTrimmedAway = (clip: Layer) =>
-      [clipStart, contentStart].every((edgeOf) => !isSameDelta(edgeOf(clip), edgeOf(old)));
-    need(!first.some((clip) => clip.id === old.id && isTrimmedAway(clip)));
     const [was, now] = [clipStart(old), first.map(clipStart)];
     const deltas = now.map((time) => time - was);
     // Only one side may have moved the whole film. An intro begins it all the same.
@@ -302,18 +298,9 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     }
     if (row === main) joined = new Map(places);
   }
-  /** Whether one side has deleted a film, and drawn its sound away from where that was. */
-  const isDrawn = (sound: string, film: string) =>
-    gone.has(film) &&
-    ([1, 2] as const).some((side) => {
-      const [clip, place] = [clips[side].get(sound), own[side]!.get(film)];
-      const [old, seen] = [clips[0].get(sound), clips[0].get(film)];
-      if (!clip || !place || !old || !seen) return false;
-      return !isSameDelta(clipStart(clip) - clipStart(old), place.start - clipStart(seen));
-    });
   for (const [sound, film] of pairs) {
     drop(sound);
-    const place = gone.has(sound) || isDrawn(sound, film) ? undefined : places.get(film);
+    const place = gone.has(sound) ? undefined : places.get(film);
     const copies = clips.map(
       (side) => side.get(sound) ?? (kept.has(sound) ? clips[0].get(sound) : undefined),
     );

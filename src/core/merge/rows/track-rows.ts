@@ -5,7 +5,6 @@ import { contentRate } from '../../clips/content.ts';
 import { isAudioSource } from '../../clips/playback.ts';
 import { isGroup } from '../../document/group-model.ts';
 import type { Layer } from '../../records/project.ts';
-import { familyOf } from '../cuts/cuts-since.ts';
 import { movedTo } from '../given-times.ts';
 import { isSameDelta, isUnmoved } from '../joined-times.ts';
 import { SLACK } from '../places/film-places.ts';
@@ -216,25 +215,10 @@ function hasAdded(row: Row, side: 1 | 2): boolean {
   return row[side].some(({ id }) => !before.has(id));
 }
 
-/** Whether one side has trimmed a clip that was there. What it has only cut goes on in the next part. */
+/** Whether one side has trimmed a clip that was there, or cut it. */
 function hasTrimmed(row: Row, side: 1 | 2): boolean {
   const now = byId(row[side]);
-  const keyOf = (clip: Layer, content: number) => `${familyOf(clip)} ${Math.round(content * 1000)}`;
-  const before = new Set(idsOf(row[0]));
-  const added = row[side].filter(({ id }) => !before.has(id));
-  const parts = new Map(added.map((clip) => [keyOf(clip, contentEdges(clip)[0]), clip]));
-  /** The end of the last part that a clip goes on with. */
-  const endOf = (clip: Layer): number => {
-    const [, end] = contentEdges(clip);
-    const next = parts.get(keyOf(clip, end));
-    return next && contentEdges(next)[1] > end ? endOf(next) : end;
-  };
-  return row[0].some((clip) => {
-    const next = now.get(clip.id);
-    if (!next || !isTrimmed(clip, next)) return false;
-    const [start, end] = contentEdges(clip);
-    return !isSameDelta(contentEdges(next)[0], start) || !isSameDelta(endOf(next), end);
-  });
+  return row[0].some((clip) => isTrimmed(clip, now.get(clip.id) ?? clip));
 }
 
 /** Whether one side has given a group another speed, and has drawn what follows to its new end. */

@@ -10,7 +10,7 @@ import type { EffectSegment, Point, ZoomAnchor } from '#core/records/effects.ts'
 import type { Layer, Project } from '#core/records/project.ts';
 import { selectedTab } from '../../kit/elements.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
-import { alignOffset } from '../../session/commands/placements.ts';
+import { alignArea, alignOffset } from '../../session/commands/placements.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { active, session } from '../../session/session.ts';
@@ -81,7 +81,7 @@ export function alignedAnchor(
 }
 
 /**
- * The way on which the clip stands aligned to the canvas where the move ends, as its guide shows that: also when the move is
+ * The way on which the clip stands aligned where the move ends, as its guide shows that: also when the move is
  * switched off, goes back again, or lost its end in a cut.
  */
 export function alignedMove(clip: Layer, range: EffectSegment, mode: AlignMode, project: Project): MovePatch {
@@ -97,7 +97,7 @@ export function alignedMove(clip: Layer, range: EffectSegment, mode: AlignMode, 
     selection: true,
   });
   const { l, r, t: top, b } = boundsOf(corners);
-  const offset = alignOffset({ left: l, right: r, top, bottom: b }, mode, project);
+  const offset = alignOffset({ left: l, right: r, top, bottom: b }, mode, alignArea([clip], project));
   const delta = moveVector(range.effect);
   // What calculating leaves of no way at all has no direction.
   const x = roundTo(delta.x + offset.x, 1000) + 0;

@@ -1,6 +1,7 @@
 /** Placing the picked clips together: aligned to the canvas, turned and mirrored as one piece. */
 
 import { identity, type Matrix } from '#core/base/matrix.ts';
+import { groupFrame } from '#core/clips/group-frame.ts';
 import { type Box, normalizePlacement, withinReach } from '#core/clips/placement.ts';
 import {
   flipGroup,
@@ -9,11 +10,12 @@ import {
   type Placements,
   rotateGroup,
 } from '#core/clips/selection-geometry.ts';
+import { groupParent } from '#core/document/group-model.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import type { Point } from '#core/records/effects.ts';
-import type { Layer, Placement, Size } from '#core/records/project.ts';
+import type { Layer, Placement, Project, Rect } from '#core/records/project.ts';
 import { shownFrame } from '../clock.ts';
 import type { AlignMode } from '../editor-handles.ts';
 import { basePlacement, effPlacement } from '../live-clips.ts';
@@ -121,30 +123,34 @@ function changePicked(change: (placements: Placements, middle: Point, stage: Sta
   recordEdit();
 }
 
-/** How far a box moves to line up with the canvas. */
+/** What clips are aligned to: the canvas, or what their group shows of its stage. Beyond that they would be cut off. */
+export function alignArea(clips: readonly Layer[], project: Project): Rect {
+  const [group, ...others] = new Set(clips.map((clip) => groupParent(project, clip)));
+  return groupFrame(group && !others.length ? group : {}, project);
+}
+
+/** How far a box moves to line up with an area. */
 export function alignOffset(
   box: Pick<Box, 'left' | 'right' | 'top' | 'bottom'>,
   mode: AlignMode,
-  canvas: Size,
+  { x, y, width, height }: Rect,
 ): Point {
   const offset = { x: 0, y: 0 };
-  if (mode === 'left') offset.x = -box.left;
-  if (mode === 'right') offset.x = canvas.width - box.right;
-  if (mode === 'centerX' || mode === 'center') offset.x = (canvas.width - box.left - box.right) / 2;
-  if (mode === 'top') offset.y = -box.top;
-  if (mode === 'bottom') offset.y = canvas.height - box.bottom;
-  if (mode === 'centerY' || mode === 'center') offset.y = (canvas.height - box.top - box.bottom) / 2;
+  if (mode === 'left') offset.x = x - box.left;
+  if (mode === 'right') offset.x = x + width - box.right;
+  if (mode === 'centerX' || mode === 'center') offset.x = x + (width - box.left - box.right) / 2;
+  if (mode === 'top') offset.y = y - box.top;
+  if (mode === 'bottom') offset.y = y + height - box.bottom;
+  if (mode === 'centerY' || mode === 'center') offset.y = y + (height - box.top - box.bottom) / 2;
   return offset;
 }
 
-/**
- * Lines the picked clips, or the selected one, up with the canvas. They keep their places among themselves. Inside a group that
- * is the group's own area, beyond which they would be cut off.
- */
+/** Lines the picked clips, or the selected one, up with the canvas or their group. They keep their places among themselves. */
 export function alignClips(mode: AlignMode): void {
-  const ids = selectedClipIds().filter((id) => clipById(id));
-  if (!ids.length) return;
-  const { x, y } = alignOffset(seenBounds(ids), mode, session.state);
+  const clips = selectedClipIds().flatMap((id) => clipById(id) ?? []);
+  if (!clips.length) return;
+  const ids = clips.map(({ id }) => id);
+  const { x, y } = alignOffset(seenBounds(ids), mode, alignArea(clips, session.state));
   for (const { ids: members, own } of byStage(ids)) {
     const [from, to] = [own({ x: 0, y: 0 }), own({ x, y })];
     placeAsSeen(moveGroup(seenPlacements(members), to.x - from.x, to.y - from.y, session.state));

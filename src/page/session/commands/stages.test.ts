@@ -8,6 +8,7 @@ import { blindStage, clip, layer, openProject } from '../testing.ts';
 import { alignClips, mirrorPicked, seenBounds, turnPicked } from './placements.ts';
 
 const IDS = ['a', 'b'];
+const CANVAS = { width: 1280, height: 720 };
 
 /** Where the clips' corners are drawn, from the middle of them all. */
 function corners(): Point[] {
@@ -18,14 +19,16 @@ function corners(): Point[] {
 }
 
 test.each([
-  ['a clip and the member', {}],
-  ['two members', { groupId: 'g' }],
-])('%s of a turned, mirrored and smaller group are placed as one piece', (_, fields) => {
+  ['a clip and the member', {}, 0],
+  // They are seen within the frame alone.
+  ['two members', { groupId: 'g' }, 100],
+])('%s of a turned, mirrored, smaller and cropped group are placed as one piece', (_, fields, left) => {
   const turned = { x: 120, y: 60, scale: 0.5, rotation: 30, flipX: true };
+  const frame = { x: 100, y: 40, width: 900, height: 500 };
   openProject(
     [
       clip('a', 0, 4, { placement: { x: -200, y: 30, scale: 0.2 }, ...fields }),
-      clip('g', 0, 4, { group: true, dimensions: { width: 1280, height: 720 }, placement: turned }),
+      clip('g', 0, 4, { group: true, dimensions: CANVAS, frame, placement: turned }),
       clip('b', 0, 4, { groupId: 'g', placement: { x: 90, y: -40, scale: 0.4, rotation: 15 } }),
     ],
     {},
@@ -46,5 +49,5 @@ test.each([
     }
   }
   alignClips('left');
-  expect(seenBounds(IDS).left).toBeCloseTo(0, 3);
+  expect(seenBounds(IDS).left).toBeCloseTo(left, 3);
 });

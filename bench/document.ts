@@ -1,5 +1,8 @@
 /** Editing, checking and merging whole documents of many clips with effects. */
 
+import { mediaRequests } from '#core/agent/agent-form.ts';
+import { expandAgentProject, textsToDraw } from '#core/agent/agent-project.ts';
+import { playingFile } from '#core/agent/clip-media.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { mergeProject } from '#core/document/project-merge.ts';
 import { splitVideoClip } from '#core/edits/clip-cuts.ts';
@@ -9,9 +12,12 @@ import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { keepParts } from '#core/edits/kept-parts.ts';
 import { applyShifts, insertHold, shiftClip } from '#core/edits/ripple.ts';
 import { transact } from '#core/edits/transaction.ts';
+import { refuseWebAddresses } from '#core/files/saved-document.ts';
 import { registerRemote, soundOf } from '#core/media/media-store.ts';
 import { mergeDocuments } from '#core/merge/merge-documents.ts';
 import type { Project } from '#core/records/project.ts';
+import { mergedForm, withoutDrawn } from '#page/link/exchanged-document.ts';
+import { completeProject } from '#page/link/load-project.ts';
 import { measure, measureByTurns, ratio } from './measure.ts';
 
 const CLIPS_PER_TRACK = 10;
@@ -157,15 +163,17 @@ const captions = (count: number): Project =>
     durationInFrames: count * 60,
   });
 
+const TALK_SECONDS = 4000;
+const talk = registerRemote('talk.mp4', { type: 'video/mp4', size: 1 });
+
 /** A recording with its sound. */
-function recording(seconds: number): Project {
-  const src = registerRemote('film.mp4', { type: 'video/mp4', size: 1 });
-  const end = seconds;
+function recording(): Project {
+  const end = TALK_SECONDS;
   const clip = { timing: { start: 0, end }, video: { start: 0, end, duration: end, loop: false } };
   return normalizeProject({
     layers: [
-      { ...clip, id: 'film', trackId: 'film', src },
-      { ...clip, id: 'sound', trackId: 'sound', src: soundOf(src)! },
+      { ...clip, id: 'film', trackId: 'film', src: talk },
+      { ...clip, id: 'sound', trackId: 'sound', src: soundOf(talk)! },
     ],
     tracks: [{ id: 'film' }, { id: 'sound' }],
     durationInFrames: end * 30,
@@ -180,13 +188,27 @@ const cutPauses: Edit = (copy) => {
   keepParts(copy, 'film', kept, { pack: true, partners: ['sound'] });
 };
 
-/** What an agent's apply waits for. */
+const dimensions = { width: 1024, height: 576 };
+const still = { src: 'data:image/png;base64,AAAA', dimensions };
+const talkFile = playingFile(talk, { duration: TALK_SECONDS, fps: 30, hasAudio: true, dimensions });
+
+/** What the page makes of a project's text before it shows it, once all media are loaded and all texts are drawn. */
+function open(text: string): Project {
+  const document = JSON.parse(text);
+  refuseWebAddresses(document);
+  const media = new Map(mediaRequests(document).map(({ src }) => [src, src === talk ? talkFile : still]));
+  const texts = new Map(textsToDraw(document).map(({ clip }) => [clip.id, still]));
+  return completeProject(expandAgentProject(document, { media, texts }));
+}
+
+/** What an agent's apply waits for, beside what a person waits for who opens the project. */
 async function mergeBesideOpening(name: string, project: Project, sides: readonly [Edit, Edit]) {
-  const [local, remote] = sides.map((edit) => edited(project, edit)) as [Project, Project];
+  const text = JSON.stringify(withoutDrawn(project));
+  const [base, local, remote] = [() => {}, ...sides].map((edit) => mergedForm(edited(open(text), edit)));
   const measured = await measureByTurns(
     {
-      [`${name}: opening`]: async () => normalizeProject(JSON.parse(JSON.stringify(project))),
-      [`${name}: merging`]: async () => mergeDocuments(project, local, remote),
+      [`${name}: opening`]: async () => mergedForm(open(text)),
+      [`${name}: merging`]: async () => mergeDocuments(base, local, remote),
     },
     15,
   );
@@ -215,7 +237,7 @@ await mergeBesideOpening('2000 captions, a clip of each side among them', captio
   putClip('mine', 2000),
   putClip('theirs', 3000),
 ]);
-const parts = normalizeProject(edited(recording(4000), cutPauses));
+const parts = normalizeProject(edited(recording(), cutPauses));
 await mergeBesideOpening('1000 parts with their sounds, an intro', parts, [putIntro, lookAnew]);
 await mergeBesideOpening('1000 parts with their sounds, stills', parts, [holdSome, lookAnew]);
 await mergeBesideOpening('groups of 200 clips, work of both in them', inGroups(captions(2000), 200), [

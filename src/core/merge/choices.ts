@@ -5,10 +5,9 @@ import { type ClipTimes, setTimes, TIMES } from '../clips/clip-times.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span, spansOverlap } from '../clips/time-span.ts';
 import { groupAncestors } from '../document/group-model.ts';
-import { ORDER, valueAt, withValueAt } from '../document/project-merge.ts';
+import { ORDER, withValueAt } from '../document/project-merge.ts';
 import { reachesOut, sceneOwner } from '../document/scene-model.ts';
 import { removeScene } from '../edits/scenes/scene-edit.ts';
-import { editTextContent } from '../graphics/text/text-edit.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { type HeldRange, holdRanges, layRanges } from './clip-ranges.ts';
@@ -16,6 +15,7 @@ import { wholeOf } from './cuts/cuts-since.ts';
 import { forgetLengths, holdLengths } from './forms/film-lengths.ts';
 import { setFrameRate } from './forms/frame-rates.ts';
 import { onCanvas } from './forms/shared-canvas.ts';
+import { withWords } from './forms/shared-words.ts';
 import { nameByWords, textsCalledByWords } from './forms/word-names.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { beginWithFilm } from './groups/group-lengths.ts';
@@ -44,21 +44,22 @@ export function withChoice<T>(document: T, path: readonly string[], value: unkno
   const list = LISTS.find((key) => key === path[0] && path.length > 1 && !document[key]);
   const chosen = withValueAt(
     list ? { ...document, [list]: [] } : document,
-    ...withStyles(document, path, value),
+    ...wholeChoice(document, path, value),
   );
   nameByWords(chosen.layers, textsCalledByWords(document));
   return chosen;
 }
 
-/** Other words of a text keep the styles that its letters have. */
-function withStyles(
+/** With other words a text changes as a whole. */
+function wholeChoice(
   document: Project,
   path: readonly string[],
   value: unknown,
 ): [readonly string[], unknown] {
-  const place = path.slice(0, -1);
-  const text = path[2] === 'text' && path[3] === 'content' && valueAt(document, place);
-  return text && typeof value === 'string' ? [place, editTextContent(text, value)] : [path, value];
+  const [list, id, ...field] = path;
+  const text = list === 'layers' && document.layers.find((clip) => clip.id === id)?.text;
+  const areWords = text && `${field}` === 'text,content' && typeof value === 'string';
+  return areWords ? [path.slice(0, -1), withWords(text, value)] : [path, value];
 }
 
 type Change = (project: Project) => void;

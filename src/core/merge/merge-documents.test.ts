@@ -519,6 +519,20 @@ test.each<[string, string, [number, number]]>([
   },
 );
 
+test('a number counts to what one side writes though the other one has let it count', () => {
+  const [base, counting, written] = [film(), film(), film()];
+  const text = { content: '100 songs' };
+  for (const [side, words] of [
+    [base, text],
+    [counting, { ...text, count: { to: 100 } }],
+    [written, { content: '2,500 songs' }],
+  ] as const) {
+    Object.assign(clipOf(side, 'title'), { text: words });
+  }
+  const { project } = mergeFilms(base, counting, written);
+  expect(clipOf(project, 'title').text).toMatchObject({ content: '2,500 songs', count: { to: 2500 } });
+});
+
 test('each side’s folders and deleted records are the library’s, also the last ones', () => {
   const layers = [{ id: 'a', src: 'a.png' }];
   const [a, b, c] = ['a', 'b', 'c'].map((id) => ({ id, name: id, src: `${id}.png` }));

@@ -135,6 +135,9 @@ export function countedWords(
 
 const MOST_DECIMALS = 3;
 
+/** What a new counter ends on in words without a number. */
+export const USUAL_COUNT = 100;
+
 /** What counts to the first number in the words, and writes it as they do. */
 export function numberInWords(words: string): (Pick<TextCounter, 'to'> & Partial<TextCounter>) | null {
   const written = COUNT_NUMBER.exec(words)?.[0];
@@ -150,15 +153,15 @@ export function numberInWords(words: string): (Pick<TextCounter, 'to'> & Partial
 }
 
 /**
- * A text whose counter ended on the number that was in its words goes on to the one that is there now. A countdown may be
- * written by its start, the longer number.
+ * A text whose counter ended on the number that was in its words goes on to the one that is there now, also where there was none. A
+ * countdown may be written by its start, the longer number.
  */
 export function countToWords<T extends Pick<TextRecord, 'content' | 'count'>>(
   text: T,
   wordsBefore: string,
 ): T {
   const { count, content } = text;
-  if (!count || count.to !== numberInWords(wordsBefore)?.to) return text;
+  if (!count || count.to !== (numberInWords(wordsBefore)?.to ?? USUAL_COUNT)) return text;
   const next = numberInWords(content);
   const isCounted =
     next && Math.abs(next.to) <= LARGEST_COUNT && !(next.to === count.from && count.from > count.to);

@@ -79,8 +79,8 @@ test('a text that is changed, and then as it was, leaves no undo step', async ()
   expect(session.history.length).toBe(1);
 });
 
-test('numbers of several texts count to what each of them says', async () => {
-  openProject([title('a', '100 songs'), title('b', '2,500 films')]);
+test.each(['100 songs', 'Songs'])('with “%s” another text counts to what it says', async (words) => {
+  openProject([title('a', words), title('b', '2,500 films')]);
   selectAlone(layer('a'));
   session.multiSelection = new Set(['a', 'b']);
   const switchOn = motionFields.checks!.find(({ id }) => id === 'textCount')!;

@@ -1,6 +1,6 @@
 /** How the panel's fields show and change what appears little by little: the words of a text, or a counting number. */
 import { normalizeTextCount } from '#core/graphics/text/text.ts';
-import { numberInWords } from '#core/graphics/text/text-reveal.ts';
+import { numberInWords, USUAL_COUNT } from '#core/graphics/text/text-reveal.ts';
 import type { TextCounter, TextRecord } from '#core/records/graphics.ts';
 import { type FieldTable, fieldsOf, type NumberField, type TextField } from '../../kit/fields.ts';
 
@@ -9,7 +9,7 @@ const { text } = fieldsOf<TextRecord>();
 const SHORTEST = 0.05;
 const USUAL_SECONDS = 1.5;
 
-const countOf = ({ count }: TextRecord): TextCounter => count ?? normalizeTextCount({ to: 100 })!;
+const countOf = ({ count }: TextRecord): TextCounter => count ?? normalizeTextCount({ to: USUAL_COUNT })!;
 
 function writeCount(record: TextRecord, change: Partial<TextCounter>): void {
   record.count = normalizeTextCount({ ...countOf(record), ...change })!;

@@ -239,10 +239,7 @@ export function reorder(id: string, beside: { next: string } | { last: string })
       const [first] = pieces as [Place];
       const row = outside(film).filter(({ track }) => track === first.track);
       const others = piecesOf(film, 'next' in beside ? beside.next : beside.last);
-      // The other side may have moved both with the rest of the film.
-      const wayOf = (place: Place) => place.start - piecesOf(films[0], place.part)[0]!.start;
-      const isAlong = isSameDelta(wayOf(first), wayOf(others[0]!));
-      if (film !== films[0] && first.hasMoved && !first.isPushed && !isAlong) throw new Disputed();
+      if (film !== films[0] && first.hasMoved && !first.isPushed) throw new Disputed();
       if ([...pieces, ...others].some((place) => !row.includes(place)))
         throw new Error('They lie on other tracks');
       const [start, end] = roomOf(pieces, film, films[0]);

@@ -295,11 +295,6 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     return before.length > 0 && before.every(({ isAlone }) => isAlone);
   };
   for (const place of old) if (moved.has(place.id) && isAlong(place)) moved.delete(place.id);
-  const isPushed = ([id, { delta }]: [string, Change], by: number) =>
-    !moved.has(id) && isSameDelta(delta, by);
-  // A group that has got longer or shorter has moved for its own sake unless something else was pushed as far.
-  for (const [id, by] of reshaped)
-    if (by && ![...changes].some((change) => isPushed(change, by))) moved.add(id);
   const odd = rooms.filter(
     ({ place, start, length }) =>
       !isSameDelta(length, place.end - place.start) || !isSameDelta(start, place.start),

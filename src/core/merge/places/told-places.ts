@@ -4,7 +4,7 @@ import { contentRate } from '../../clips/content.ts';
 import { isGroup } from '../../document/group-model.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { type Cut, cutsSince, familyOf, isHeld, partsSince, wholeOf } from '../cuts/cuts-since.ts';
-import { deltaOf, isSameDelta, isUnmoved, timesIn } from '../joined-times.ts';
+import { isSameDelta, isUnmoved, timesIn } from '../joined-times.ts';
 import { byId, clipsById } from '../sides.ts';
 import { cut, type Trim } from './content-edits.ts';
 import { contentEnd, copyOf, type Film, filmOf, type Place, SLACK } from './film-places.ts';
@@ -28,8 +28,8 @@ export interface ToldPlaces {
   gone: Film;
   /** The groups that were there already, for the clips that were put into them. */
   homes: ReadonlyMap<string, string>;
-  /** How far the groups have moved that have got longer or shorter, in seconds. */
-  reshaped: ReadonlyMap<string, number>;
+  /** The groups that have got longer or shorter. */
+  reshaped: ReadonlySet<string>;
   /** Whether there are new groups. */
   hasNewGroups: boolean;
 }
@@ -90,7 +90,7 @@ export function toldPlaces(base: Project, side: Project, begun: Film): ToldPlace
     homes: new Map(
       [...filled].flatMap(([group, ids]) => ids.map((id) => [id, known.has(group) ? group : ids[0]!])),
     ),
-    reshaped: deltasOf(base, side, all),
+    reshaped: all,
     hasNewGroups: ![...filled.keys()].every((group) => known.has(group)),
   };
 }
@@ -150,12 +150,6 @@ function reshapedGroups(base: Project, side: Project): Set<string> {
   return new Set(reshaped.filter(isAlone).map(({ id }) => id));
 }
 
-function deltasOf(base: Project, side: Project, ids: ReadonlySet<string>): Map<string, number> {
-  const [before, now] = clipsById([base, side]);
-  const deltaIn = (id: string) => deltaOf(timesIn(before.get(id)!, base), timesIn(now.get(id)!, side));
-  return new Map([...ids].map((id) => [id, deltaIn(id)]));
-}
-
 /** How long those of the groups are that only end elsewhere: they may as well have done so before. */
 function endingElsewhere(base: Project, side: Project, ids: ReadonlySet<string>): Map<string, number> {
   if (!ids.size) return new Map();
@@ -174,27 +168,18 @@ function endingElsewhere(base: Project, side: Project, ids: ReadonlySet<string>)
  * the `reshaped` ones are left out.
  */
 function areTold(base: Project, side: Project, reshaped: ReadonlySet<string>): boolean {
-  const [before, now] = clipsById([base, side]);
+  const now = byId(side.layers);
   const isKept = (clip: Layer) => {
     const next = now.get(clip.id);
-    if (!next) return true;
-    const isHome =
-      next.groupId === clip.groupId || (clip.groupId && topOf(next, now) === topOf(clip, before));
-    if (!isHome && clip.groupId) return !next.groupId;
-    if (clip.groupId || reshaped.has(clip.id)) return true;
+    if (!next || clip.groupId || reshaped.has(clip.id)) return true;
     const isHere = next.trackId === clip.trackId;
     if (isHere && isUnmoved(clip, next)) return true;
     if (!isGroup(clip)) return isHeld(clip) === isHeld(next);
     const [was, is] = [timesIn(clip, base), timesIn(next, side)];
     const isWhole = isSameDelta(was.from, is.from) && isSameDelta(was.to, is.to);
-    return isSameDelta(was.rate, is.rate) && (isHome || isWhole);
+    return isSameDelta(was.rate, is.rate) && (!next.groupId || isWhole);
   };
   return base.layers.every(isKept);
-}
-
-/** The group around all others that hold a clip, or the clip itself. */
-function topOf({ id, groupId }: Layer, clips: ReadonlyMap<string, Layer>): string {
-  return groupId ? topOf(clips.get(groupId)!, clips) : id;
 }
 
 /** What has become of a clip. At another speed, which ends on whole frames, less than one of them was not trimmed. */

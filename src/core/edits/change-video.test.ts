@@ -7,6 +7,8 @@ import { changeVideo } from './change-video.ts';
 import { trimVideoClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { placeEffect } from './effect-placement.ts';
+import { createGroup } from './groups/group-edit.ts';
+import { setGroupSpeed } from './groups/group-timing.ts';
 import { shiftClip } from './ripple.ts';
 
 function trimStart(project: Project, time: number): void {
@@ -36,6 +38,24 @@ test.each([0.5, 2])(
       (_, frame) => [180 + frame, 180 + frame] as const,
     );
     expect(changedFrame(savable(wanted), savable(trimmed), frames)).toBeUndefined();
+  },
+);
+
+test.each(['film', 'group'])(
+  'keys at plain seconds stay with their pictures in a %s at half its speed',
+  (kind) => {
+    const film = { timing: { start: 0, end: 4 }, trackId: 'film', video: { start: 0, end: 4, loop: false } };
+    const project = testProject([testClip('film', film)], { tracks: [{ id: 'film', name: 'film' }] });
+    const zoom = [0, 1, 2].map((time) => ({ time, value: time === 1 ? 3 : 1 }));
+    const effect = { preset: 'zoom', animation: { zoom } } as never;
+    placeEffect(project, project.layers[0]!, effect, { at: 1, span: 3 });
+    if (kind === 'group') createGroup(project, ['film'], { id: 'group', mayHoldOne: true });
+    const before = savable(project);
+    if (kind === 'group') setGroupSpeed(project, 'group', 0.5);
+    else changeVideo(project, 'film', { speed: 0.5 });
+    // The last frame of an effect stays one frame, so its way is a little longer than twice the old one.
+    const frames = [60, 90].map((frame) => [[frame - 1, frame, frame + 1], 2 * frame] as const);
+    expect(changedFrame(before, savable(project), frames, ['videoTime'])).toBeUndefined();
   },
 );
 

@@ -13,6 +13,7 @@ import {
   setSpan,
   stretchedMotion,
 } from '../clips/time-span.ts';
+import { scaledKeys } from '../effects/motion/moment.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { clipRanges } from './clip-shift.ts';
 import { movedCurves } from './cut-curves.ts';
@@ -74,6 +75,7 @@ export function followSource(project: Project, clip: Layer, old: Layer): void {
       const { preset } = range.effect;
       if (preset === 'enter' || preset === 'exit' || range.end == null) continue;
       const first = moved(range.start);
+      if (factor !== 1) range.effect = scaledKeys(range, fps);
       // What had stopped before the clip's first frame lasts one, however fast that plays.
       if (range.motion?.until !== undefined) range.motion = stretchedMotion(range.motion, factor);
       setSpan(range, first, Math.max(first + 1 / fps, moved(range.end)));

@@ -17,6 +17,7 @@ import {
   timeRange,
 } from '../../clips/time-span.ts';
 import { descendantsByGroup, groupDepth, isGroup } from '../../document/group-model.ts';
+import { scaledKeys } from '../../effects/motion/moment.ts';
 import type { EffectSegment, MotionWindow } from '../../records/effects.ts';
 import type { Layer, Project, VideoSettings } from '../../records/project.ts';
 import { movedCurves, movedKey } from '../cut-curves.ts';
@@ -33,8 +34,7 @@ interface Retiming {
   map: (time: number) => number;
   /** By how much that is later than the exact one. */
   late: (time: number) => number;
-  /** Seconds. */
-  frame: number;
+  fps: number;
 }
 
 /**
@@ -117,13 +117,13 @@ function groupChange(group: Layer, previous: Layer, fps: number): Retiming | nul
   }
   const exact = (time: number) => start + (time - oldStart) * factor;
   const map = (time: number) => nearestFrame(exact(time), fps) / fps;
-  return { factor, map, late: (time) => map(time) - exact(time), frame: 1 / fps };
+  return { factor, map, late: (time) => map(time) - exact(time), fps };
 }
 
 /** For a clip that begins at `start` and lasts as long as before. */
-function onlyMoved(start: number, { map, frame }: Retiming): Retiming {
+function onlyMoved(start: number, { map, fps }: Retiming): Retiming {
   const delta = map(start) - start;
-  return { factor: 1, map: (time) => time + delta, late: () => 0, frame };
+  return { factor: 1, map: (time) => time + delta, late: () => 0, fps };
 }
 
 function checkMember(record: Layer | undefined, { factor, map }: Retiming, seconds: number): void {
@@ -199,14 +199,14 @@ function keepInStep(
 ): void {
   const begin = first.get(record);
   if (!begin || (begin === record && !followed.has(record))) return;
-  const { factor, late, frame } = retiming;
+  const { factor, late, fps } = retiming;
   const begun = late(clipStart(begin));
   const atStart = begin === record ? 0 : late(clipStart(record)) - begun;
   const atEnd = followed.has(record) ? late(clipEnd(record)) - begun : 0;
   const [from, to] = video.reverse ? [-atEnd, -atStart] : [atStart, atEnd];
   /** From the old record, since this may run again on its own result. What the same edit has cut elsewhere stays. */
   const moved = (now: number, old: number, by: number) =>
-    Math.abs(now - old) > frame * video.speed ? now : clamp(old + by * video.speed, 0, video.duration);
+    Math.abs(now - old) > video.speed / fps ? now : clamp(old + by * video.speed, 0, video.duration);
   video.start = moved(video.start, record.video!.start, from);
   video.end = moved(video.end, record.video!.end, to);
   const { volumeKeys, pitchKeys } = movedCurves(record.video!, atStart, factor);
@@ -240,7 +240,7 @@ function retimeOwnRanges(clip: Layer, record: Layer, retiming: Retiming): void {
 }
 
 /** Parts that were cut go on together: what lies outside of each gets to the frames on which the others begin and end. */
-function retimedMotion(motion: MotionWindow, { start, end }: Span, { map, frame }: Retiming): MotionWindow {
+function retimedMotion(motion: MotionWindow, { start, end }: Span, { map, fps }: Retiming): MotionWindow {
   const { before, after, until } = motion;
   const between = (from: number, to: number) => roundTo(map(to) - map(from), 1e9);
   if (until === undefined) {
@@ -251,21 +251,19 @@ function retimedMotion(motion: MotionWindow, { start, end }: Span, { map, frame 
   const stop = start + until;
   const passed = between(stop, start);
   return {
-    before: passed + Math.max(frame, between(start - before, stop)),
+    before: passed + Math.max(1 / fps, between(start - before, stop)),
     after: between(stop, stop + after),
     until: 0 - passed,
   };
 }
 
 /** Even a range that is squeezed very much keeps one frame. One without an end of its own goes on ending with its clip. */
-function retimeRange(
-  range: EffectSegment,
-  { start: first, end, motion }: EffectSegment,
-  retiming: Retiming,
-): void {
-  const { map, frame } = retiming;
+function retimeRange(range: EffectSegment, record: EffectSegment, retiming: Retiming): void {
+  const { start: first, end, motion } = record;
+  const { factor, map, fps } = retiming;
+  if (factor !== 1) range.effect = scaledKeys({ ...record, effect: range.effect }, fps);
   const start = map(first);
-  setSpan(range, start, end == null ? null : Math.max(start + frame, map(end)));
+  setSpan(range, start, end == null ? null : Math.max(start + 1 / fps, map(end)));
   if (motion) range.motion = retimedMotion(motion, { start: first, end: end ?? first }, retiming);
 }
 

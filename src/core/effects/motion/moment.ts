@@ -2,7 +2,7 @@
 
 import { ease } from '../../base/easing.ts';
 import { nearestFrame, timeRange } from '../../clips/time-span.ts';
-import type { Effect, FrameRange, MotionWindow, TimeRange } from '../../records/effects.ts';
+import type { Effect, EffectSegment, FrameRange, MotionWindow, TimeRange } from '../../records/effects.ts';
 import type { Layer } from '../../records/project.ts';
 import { rangeFrames } from '../time-range.ts';
 import { phase } from './extended-motion.ts';
@@ -90,4 +90,15 @@ export function momentOf(e: Effect, frames: MotionFrames, frame: number, fps: nu
     span,
     progress: ease(phase(e, time, span), e.curve),
   };
+}
+
+/**
+ * The effect of a range that is about to play faster or slower. Its keys may stand at plain seconds, as programs write them: they
+ * get a scale, and stay with the moments of the motion.
+ */
+export function scaledKeys({ effect, ...range }: EffectSegment, fps: number): Effect {
+  const { animation, animationDuration } = effect;
+  if (!animation || animationDuration !== undefined) return effect;
+  const span = (motionFrames(range, Number.POSITIVE_INFINITY, fps).length - 1) / fps;
+  return span > 0 && Number.isFinite(span) ? { ...effect, animationDuration: span } : effect;
 }

@@ -69,6 +69,7 @@ describe('a counting number', () => {
   it('ends at the number in the words, as it is written', () => {
     expect(numberInWords('About 1,234.5 km')).toEqual({ to: 1234.5, decimals: 1, grouping: true });
     expect(numberInWords('In 2027, at sea')).toEqual({ to: 2027, decimals: 0, grouping: false });
+    expect(numberInWords('1️⃣ and 42️⃣, in 30 days')).toMatchObject({ to: 30 });
     expect(numberInWords('none')).toBeNull();
   });
 

@@ -14,8 +14,8 @@ export interface RevealUnit {
 /** Forgives rounding errors where a time meets a step. */
 const EPSILON = 1e-8;
 
-/** The number that a counter replaces. A comma behind it belongs to the sentence. */
-export const COUNT_NUMBER = /[+-]?\d(?:[\d,]*\d)?(?:\.\d+)?/;
+/** The number that a counter replaces. A comma behind it belongs to the sentence, and the digit of an emoji like 1️⃣ to that. */
+export const COUNT_NUMBER = /[+-]?\d(?:[\d,]*\d)?(?:\.\d+)?(?!\d|\ufe0f?\u20e3)/;
 
 function words(content: string): RevealUnit[] {
   return Array.from(content.matchAll(/\S+/g), (match) => ({ index: match.index, length: match[0].length }));

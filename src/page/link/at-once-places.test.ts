@@ -1658,4 +1658,13 @@ testMerges([
     local: [person(...trimAlong('take1', 'end', 22))],
     remote: [agent(...trimAlong('take1', 'end', 22)), agent('insert', between)],
   },
+  {
+    name: 'subtitles stay at the beginning where the person has put a clip between two takes, and the agent trims away how the first one begins',
+    layers: takes.slice(0, 2),
+    local: [
+      person('insert', { before: 'take1', id: 'insert', length: 1.2 }),
+      person('captions', { captions: lines('line', [0, 0.8, 1.6, 2.4, 3.2]), track: 'lines' }),
+    ],
+    remote: [{ ...agent('trim', { clip: 'take0', edge: 'start', to: 13.666667 }), isByHand: true }],
+  },
 ]);

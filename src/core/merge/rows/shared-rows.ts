@@ -274,6 +274,10 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     for (const { id } of row[0]) drop(id, row);
     const known = clipsById(row.map((layers) => ({ layers })));
     const [old, ...first] = row.map(([clip]) => clip!) as [Layer, Layer, Layer];
+    // Who has trimmed the beginning away hasn't moved the film.
+    const isTrimmedAway = (clip: Layer) =>
+      [clipStart, contentStart].every((edgeOf) => !isSameDelta(edgeOf(clip), edgeOf(old)));
+    need(!first.some((clip) => clip.id === old.id && isTrimmedAway(clip)));
     const [was, now] = [clipStart(old), first.map(clipStart)];
     const deltas = now.map((time) => time - was);
     // Only one side may have moved the whole film. An intro begins it all the same.

@@ -87,6 +87,26 @@ test.each(Object.keys(interruptions) as (keyof typeof interruptions)[])(
   },
 );
 
+test('while something is on its way, keys mean nothing to the page nor to the browser', async () => {
+  const heard: string[] = [];
+  const listen = ({ key }: KeyboardEvent) => heard.push(key);
+  document.body.addEventListener('keydown', listen);
+  const press = (key: string) =>
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+  const { drag: running } = drag();
+  const passed = [press('a')];
+  pointer('pointermove', 120);
+  await nextFrame();
+  passed.push(press('b'));
+  running.end();
+  passed.push(press('c'));
+  document.body.removeEventListener('keydown', listen);
+  expect([heard, passed]).toEqual([
+    ['a', 'c'],
+    [true, false, true],
+  ]);
+});
+
 test.each([
   ['a second finger', new PointerEvent('pointerdown', { pointerId: 8, pointerType: 'touch', bubbles: true })],
   ['a menu', new MouseEvent('contextmenu', { bubbles: true })],

@@ -136,11 +136,10 @@ export function startDrag(press: PointerEvent, options: DragOptions): Drag {
     key(event: KeyboardEvent) {
       const isEscape = event.key === 'Escape';
       if (isEscape ? endings.escape === 'ignore' : !moved || options.passesKeys) return;
-      // No other key means anything while something is on its way.
+      // No other key means anything while something is on its way, nor to the browser, which would paste or press a button.
       event.stopPropagation();
-      if (!isEscape) return;
       event.preventDefault();
-      finish(endings.escape);
+      if (isEscape) finish(endings.escape);
     },
   };
 

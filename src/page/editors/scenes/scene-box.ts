@@ -3,7 +3,7 @@ import { clone } from '#core/base/clone.ts';
 import { sceneMembers } from '#core/document/scene-model.ts';
 import { sceneBounds, transformScene } from '#core/edits/scenes/scene-area.ts';
 import { t } from '#core/language/i18n.ts';
-import type { Rect, Scene } from '#core/records/project.ts';
+import type { Project, Rect, Scene } from '#core/records/project.ts';
 import { draw } from '../../session/refresh.ts';
 import { type StageGesture, session } from '../../session/session.ts';
 import { clearRefusal, showRefusal } from '../../session/status.ts';
@@ -55,7 +55,8 @@ function areaOf(scene: Scene): Rect {
 }
 
 function dragArea(press: PointerEvent, scene: Scene, isCorner: boolean): StageGesture {
-  const before = clone(session.state);
+  // A key may still change the document until the pointer moves.
+  let before: Project | null = null;
   const from = toCanvasPoint(press);
   const { x, y, width, height } = areaOf(scene);
   return {
@@ -67,6 +68,7 @@ function dragArea(press: PointerEvent, scene: Scene, isCorner: boolean): StageGe
       const to = isCorner
         ? { x, y, width: wide, height: (height * wide) / width }
         : { x: x + at.x - from.x, y: y + at.y - from.y, width, height };
+      before ??= clone(session.state);
       const copy = clone(before);
       try {
         transformScene(copy, scene.id, to);
@@ -77,6 +79,8 @@ function dragArea(press: PointerEvent, scene: Scene, isCorner: boolean): StageGe
       }
       draw();
     },
-    revert: () => replaceDocument(clone(before)),
+    revert() {
+      if (before) replaceDocument(clone(before));
+    },
   };
 }

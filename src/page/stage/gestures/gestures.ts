@@ -242,20 +242,19 @@ export function resizeCanvas(press: PointerEvent, edge: CanvasEdge): StageGestur
   // Texts get new records here, by which the history knows whose pictures are still to be drawn.
   commitNow();
   const origin = canvasOrigin();
-  const { state: project, frame } = session;
-  const apply = (next: { project: typeof project; frame: number }) => {
-    session.state = next.project;
-    session.frame = next.frame;
-  };
+  // A key may still change the document until the pointer moves.
+  let start: Pick<typeof session, 'state' | 'frame'> | null = null;
   return {
     pointerId: press.pointerId,
     canvasResize: origin,
-    revert: () => apply({ project, frame }),
+    revert: () => Object.assign(session, start),
     move: onceTravelled(press, ({ clientX, clientY }) => {
+      start ??= { state: session.state, frame: session.frame };
       const delta = { x: (clientX - press.clientX) / origin.s, y: (clientY - press.clientY) / origin.s };
       const keepRatio = control<HTMLInputElement>('canvasAspectLock').checked;
-      const size = resizedCanvas(project, edge, delta, keepRatio);
-      apply(reframeProject(project, { ...size, fps: project.fps }, frame));
+      const size = resizedCanvas(start.state, edge, delta, keepRatio);
+      const { project, frame } = reframeProject(start.state, { ...size, fps: start.state.fps }, start.frame);
+      Object.assign(session, { state: project, frame });
       showStep();
     }),
   };

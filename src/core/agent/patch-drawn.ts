@@ -1,14 +1,15 @@
 /** What a change of a text, a shape or a sprite sheet means for the rest of its record and its clip, of which agents need not know. */
 
 import { isRecord } from '../base/checks.ts';
+import { definedOnly } from '../base/clone.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { rectClip } from '../edits/reframe.ts';
 import { reshaped } from '../edits/reshape-clip.ts';
 import { changedSheet, setSprite } from '../edits/sprite-sheet.ts';
 import { normalizeShape, patchShape } from '../graphics/shape/shapes.ts';
 import { normalizeSprite } from '../graphics/sprite.ts';
-import { editTextContent, nameOfText } from '../graphics/text/text-edit.ts';
-import { countToWords } from '../graphics/text/text-reveal.ts';
+import { RUN_STYLE_KEYS } from '../graphics/text/text.ts';
+import { nameOfText, rewordText } from '../graphics/text/text-edit.ts';
 import type { ShapeRecord, Sprite } from '../records/graphics.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { fail, merge } from './patch-records.ts';
@@ -19,16 +20,19 @@ type RectFields = Parameters<typeof rectClip>[1];
 /** New words keep the styles of the old ones, a counter goes on to their number, and an alignment holds for every line. */
 export function wholeText(text: Layer['text'], written: Written): Written {
   const { content, align } = written;
-  const isRewritten = text != null && typeof content === 'string';
-  const { runs, paragraphAligns } =
-    isRewritten && text.runs !== undefined ? editTextContent(text, content) : {};
-  const isCounting = isRewritten && isRecord(text.count);
   return {
-    ...(runs && { runs, paragraphAligns }),
-    ...(isCounting && { count: countToWords({ ...text, content }, `${text.content}`).count }),
+    ...(text != null && typeof content === 'string' && followedWords(text, content)),
     ...(align !== undefined && { paragraphAligns: null }),
     ...written,
   };
+}
+
+/** What else changes in a text with its words. Short documents leave out what is usual. */
+function followedWords(text: NonNullable<Layer['text']>, content: string): Written {
+  const reworded = rewordText(text, content);
+  const keys = text.runs === undefined ? [] : [...RUN_STYLE_KEYS, 'runs', 'paragraphAligns'];
+  const entries = [...keys, 'count'].map((key) => [key, Reflect.get(reworded, key)]);
+  return definedOnly(Object.fromEntries(entries));
 }
 
 /** A clip that is called by its words is called by the new ones, and so is a copy of it. */

@@ -369,6 +369,17 @@ test('new words keep the styles of the letters that stay, and an alignment holds
   expect(written({ content: 'Hi', runs: [{ start: 0, end: 1, bold: false }] }).runs).toHaveLength(1);
 });
 
+test('new words have the colour that all letters had, as of a text into which somebody types', () => {
+  const text = { content: 'Hello', runs: [{ start: 0, end: 5, color: '#ff0000' }] };
+  const document = savable(testProject([testClip('title', { text } as object)]));
+  const { project } = applyPatch(document, {
+    op: 'set',
+    clip: 'title',
+    value: { text: { content: 'Ahoy' } },
+  });
+  expect(clip(savable(project), 'title').text).toMatchObject({ content: 'Ahoy', color: '#ff0000', runs: [] });
+});
+
 test('a counter goes on to the number in new words, unless it is written too', () => {
   const text = { content: '100 songs', count: { to: 100 } };
   const document = savable(testProject([testClip('title', { text } as object)]));

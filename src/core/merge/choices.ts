@@ -8,6 +8,7 @@ import { groupAncestors } from '../document/group-model.ts';
 import { ORDER, withValueAt } from '../document/project-merge.ts';
 import { reachesOut, sceneOwner } from '../document/scene-model.ts';
 import { removeScene } from '../edits/scenes/scene-edit.ts';
+import { rewordText } from '../graphics/text/text-edit.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { type HeldRange, holdRanges, layRanges } from './clip-ranges.ts';
@@ -15,7 +16,6 @@ import { wholeOf } from './cuts/cuts-since.ts';
 import { forgetLengths, holdLengths } from './forms/film-lengths.ts';
 import { setFrameRate } from './forms/frame-rates.ts';
 import { onCanvas } from './forms/shared-canvas.ts';
-import { withWords } from './forms/shared-words.ts';
 import { nameByWords, textsCalledByWords } from './forms/word-names.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { beginWithFilm } from './groups/group-lengths.ts';
@@ -59,7 +59,7 @@ function wholeChoice(
   const [list, id, ...field] = path;
   const text = list === 'layers' && document.layers.find((clip) => clip.id === id)?.text;
   const areWords = text && `${field}` === 'text,content' && typeof value === 'string';
-  return areWords ? [path.slice(0, -1), withWords(text, value)] : [path, value];
+  return areWords ? [path.slice(0, -1), rewordText(text, value)] : [path, value];
 }
 
 type Change = (project: Project) => void;

@@ -19,6 +19,7 @@ import {
   RUN_STYLE_KEYS,
   TEXT_APPEARANCE_KEYS,
 } from './text.ts';
+import { countToWords } from './text-reveal.ts';
 import { STYLE_GROUPS, type StyleGroup } from './text-style.ts';
 
 /** `clear` removes the characters' own styles. */
@@ -258,18 +259,32 @@ function sharedBox(source: Box, target: Box | null | undefined, keys: NonNullabl
 /** Makes a style that every character carries a style of the text itself. */
 export function foldTextRuns(value: unknown): TextRecord {
   const text = normalizeText(value);
-  const { runs, content } = text;
+  const folded = foldedRuns(text);
+  return normalizeText({ ...text, ...folded, runs: folded.runs.filter(isStyled) });
+}
+
+/** The styles that all characters carry, and the runs without them. */
+function foldedRuns(text: Partial<Words>): Partial<RunStyle> & Pick<Words, 'runs'> {
+  const { content = '' } = text;
+  const runs = normalizeTextRuns(text.runs ?? [], content);
   const gapless = runs.every((run, index) => run.start === (runs[index - 1]?.end ?? 0));
-  if (!runs.length || !gapless || runs.at(-1)!.end !== content.length) {
-    return { ...text, runs: runs.filter(isStyled) };
-  }
+  if (!runs.length || !gapless || runs.at(-1)!.end !== content.length) return { runs };
   const common = RUN_STYLE_KEYS.filter((key) => {
     const style = runs[0]![key];
     return style !== undefined && runs.every((run) => run[key] === style);
   });
-  const folded = { ...text };
-  copyKeys(folded, runs[0]!, common);
-  return normalizeText({ ...folded, runs: withoutRunStyles(runs, common) });
+  const shared: Partial<RunStyle> = {};
+  copyKeys(shared, runs[0]!, common);
+  return { ...shared, runs: withoutRunStyles(runs, common) };
+}
+
+/**
+ * Gives a text new words from elsewhere, as an agent writes them. A style of all the old ones is that of the new ones, and a counter goes on
+ * to their number.
+ */
+export function rewordText<T extends Partial<TextRecord>>(value: T, content: string): Rewritten<T> {
+  const text = editTextContent({ ...value, ...foldedRuns(value) }, content);
+  return countToWords(text, value.content ?? '');
 }
 
 /** Aligns the paragraphs that a range touches; an empty range touches the caret's paragraph. */

@@ -3,8 +3,7 @@
  * all copies have the same words before these are joined, as if they had been typed there.
  */
 import { conflictAt, projectEqual } from '../../document/project-merge.ts';
-import { editTextContent } from '../../graphics/text/text-edit.ts';
-import { countToWords } from '../../graphics/text/text-reveal.ts';
+import { rewordText } from '../../graphics/text/text-edit.ts';
 import type { Conflict, Layer } from '../../records/project.ts';
 import { clipsById, type Sides } from '../sides.ts';
 
@@ -17,7 +16,7 @@ export function shareWords([base, local, remote]: Sides, conflicts: Conflict[]):
     if (projectEqual(old, mine) || projectEqual(old, other)) continue;
     const words = mine.content === old.content ? other.content : mine.content;
     try {
-      const texts = copies.map(({ text }) => withWords(text!, words));
+      const texts = copies.map(({ text }) => rewordText(text!, words));
       for (const [place, copy] of copies.entries()) copy.text = texts[place]!;
     } catch {
       // The check of the whole document tells an agent what is wrong with its styles.
@@ -27,11 +26,6 @@ export function shareWords([base, local, remote]: Sides, conflicts: Conflict[]):
     const disputed = { base: old.content, local: words, remote: other.content };
     conflicts.push(conflictAt(['layers', clip.id, 'text', 'content'], disputed));
   }
-}
-
-/** A text with other words, as if they had been typed there: a counter goes on to their number. */
-export function withWords(text: Text, words: string): Text {
-  return countToWords(editTextContent(text, words), text.content);
 }
 
 type Text = NonNullable<Layer['text']>;

@@ -26,6 +26,13 @@ it.each<[label: string, edit: (project: Project) => void]>([
   ['미디어 트랙 삭제', (project) => project.tracks!.pop()],
   ['트랙 표시 변경', (project) => (project.tracks![0]!.visible = false)],
   ['트랙 이름 변경', (project) => (project.tracks![0]!.name = 'X')],
+  [
+    '텍스트 박스 편집',
+    (project) => {
+      project.tracks![0]!.name = 'X';
+      project.layers[0]!.text = { content: 'X' } as never;
+    },
+  ],
   ['트랙 순서·이름 편집', (project) => project.tracks!.reverse()[0]!.name],
   [
     '효과 트랙 추가',

@@ -72,6 +72,8 @@ export function historyLabel(before: Project | null | undefined, after: Project)
     (differs((project) => visibility(tracks(project))) && t('트랙 표시 변경')) ||
     (differs((project) => names(tracks(project))) &&
       !differs((project) => tracks(project).map((track) => track.id)) &&
+      // The name may follow an agent's new words.
+      !differs((project) => project.layers) &&
       t('트랙 이름 변경')) ||
     counted(lanes, t('효과 트랙 추가'), t('효과 트랙 삭제')) ||
     countedClips() ||

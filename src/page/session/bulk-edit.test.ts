@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { changeVideo } from '#core/edits/change-video.ts';
-import { placeEffect } from '#core/edits/effect-placement.ts';
+import { clipEffects, placeEffect } from '#core/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { fitMask, maskBounds, regularMask } from '#core/effects/looks/mask.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
@@ -12,6 +12,7 @@ import { commit } from './history/history.ts';
 import { findSegment, keyOfSegment } from './selection-sets.ts';
 import { session } from './session.ts';
 import { clip, layer, messages, openProject } from './testing.ts';
+import { changeLiveVideo } from './track-upkeep.ts';
 
 const video = (id: string, start: number) =>
   clip(id, 0, 5, {
@@ -145,6 +146,27 @@ test('each film keeps its own part of its source, and lasts as long as that take
   changeVideo(session.state, 'v', { reverse: undefined });
   commit();
   expect(layer('w').video).not.toHaveProperty('reverse');
+});
+
+test('films that follow one another keep their effects at a common speed', () => {
+  const ids = ['first', 'second', 'third'];
+  const films = ids.map((id, at) =>
+    clip(id, at * 4, at * 4 + 4, {
+      ...video(id, 0),
+      trackId: 'row',
+      timing: { start: at * 4, end: at * 4 + 4 },
+    }),
+  );
+  openProject(films, { tracks: [{ id: 'row', name: 'row' }] });
+  for (const [at, id] of ids.entries()) {
+    placeEffect(session.state, layer(id), presetEffect('zoom'), { at: at * 4 + 1, span: 1 });
+  }
+  commit();
+  pick(...ids);
+  changeLiveVideo('first', { speed: 2 });
+  commit();
+  const begin = ids.map((id) => clipEffects(session.state, id)[0]!.segment.start - layer(id).timing!.start);
+  expect(begin).toEqual([0.5, 0.5, 0.5]);
 });
 
 test('films at a common speed keep their own volume curves', () => {

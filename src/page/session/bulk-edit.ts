@@ -4,6 +4,7 @@ import { clone } from '#core/base/clone.ts';
 import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
+import { isRetiming } from '#core/edits/change-video.ts';
 import { fitMask, maskBounds, normalizeMask } from '#core/effects/looks/mask.ts';
 import { endFields, setAnimationEndpoint } from '#core/effects/motion/animation.ts';
 import { t } from '#core/language/i18n.ts';
@@ -13,7 +14,7 @@ import { rasterLamp } from '../draw/lamp-picture.ts';
 import { effectSelection, findSegment, selectionSet } from './selection-sets.ts';
 import { active, session } from './session.ts';
 import { status } from './status.ts';
-import { changeLiveVideo } from './track-upkeep.ts';
+import { changeLiveVideo, reconcileEffects } from './track-upkeep.ts';
 import { showSource } from './undrawn-pictures.ts';
 
 export type BulkScope = 'clip' | 'effect';
@@ -251,7 +252,12 @@ function shareVideo(before: VideoSettings, after: VideoSettings, peers: readonly
   const own = isRetimed ? [...OWN_KEYS.video, 'volumeKeys', 'pitchKeys'] : OWN_KEYS.video;
   const { set, del } = patchOf(old, now, own);
   const patch = { ...clone(set), ...Object.fromEntries(del.map((key) => [key, undefined])) };
-  if (Object.keys(patch).length) for (const { id } of peers) changeLiveVideo(id, patch);
+  if (!Object.keys(patch).length) return;
+  for (const { id } of peers) {
+    // The film before it on its track may have moved it: its effects go along before it gets another length itself.
+    if (isRetiming(patch)) reconcileEffects();
+    changeLiveVideo(id, patch);
+  }
 }
 
 interface Patch {

@@ -13,6 +13,7 @@ export function shareWords([base, local, remote]: Sides, conflicts: Conflict[]):
     const copies = [before.get(clip.id), clip, theirs.get(clip.id)];
     if (!copies.every(hasWords)) continue;
     const [old, mine, other] = copies.map(({ text }) => text) as [Text, Text, Text];
+    if (mine.content === old.content && other.content === old.content) continue;
     if (projectEqual(old, mine) || projectEqual(old, other)) continue;
     const words = mine.content === old.content ? other.content : mine.content;
     try {

@@ -43,9 +43,9 @@ export function projectEqual(a: unknown, b: unknown): boolean {
     const value = a[key];
     if (value === undefined) continue;
     members += 1;
-    // Most members are the same text or number.
-    if (typeof value !== 'object' && Object.is(value, b[key])) continue;
-    if (!Object.hasOwn(b, key) || !projectEqual(value, b[key])) return false;
+    const other = b[key];
+    if (Object.is(value, other)) continue;
+    if (typeof value !== 'object' || !Object.hasOwn(b, key) || !projectEqual(value, other)) return false;
   }
   for (const key in b) if (b[key] !== undefined) members -= 1;
   return members === 0;

@@ -5,6 +5,7 @@ import { contentRate } from '../../clips/content.ts';
 import { isAudioSource } from '../../clips/playback.ts';
 import { isGroup } from '../../document/group-model.ts';
 import type { Layer } from '../../records/project.ts';
+import { familyOf, wholeOf } from '../cuts/cuts-since.ts';
 import { movedTo } from '../given-times.ts';
 import { isSameDelta, isUnmoved } from '../joined-times.ts';
 import { SLACK } from '../places/film-places.ts';
@@ -215,10 +216,22 @@ function hasAdded(row: Row, side: 1 | 2): boolean {
   return row[side].some(({ id }) => !before.has(id));
 }
 
-/** Whether one side has trimmed a clip that was there, or cut it. */
+/** Whether one side has trimmed a clip that was there. What it has only cut goes on with the next one. */
 function hasTrimmed(row: Row, side: 1 | 2): boolean {
-  const now = byId(row[side]);
-  return row[0].some((clip) => isTrimmed(clip, now.get(clip.id) ?? clip));
+  const now = row[side];
+  const places = new Map(now.map(({ id }, place) => [id, place]));
+  return row[0].some((clip) => {
+    let place = places.get(clip.id);
+    if (place === undefined || isUnmoved(clip, now[place]!)) return false;
+    const [start, end] = contentEdges(clip);
+    let [from, to] = contentEdges(now[place]!);
+    for (let next = now[++place]; next && wholeOf(next) === familyOf(clip); next = now[++place]) {
+      const edges = contentEdges(next);
+      if (!isSameDelta(edges[0], to)) return true;
+      to = edges[1];
+    }
+    return !isSameDelta(from, start) || !isSameDelta(to, end);
+  });
 }
 
 /** Whether one side has given a group another speed, and has drawn what follows to its new end. */

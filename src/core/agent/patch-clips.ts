@@ -19,7 +19,7 @@ import { applyShifts, rippleShifts } from '../edits/ripple.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track, VideoSettings } from '../records/project.ts';
 import { completeLasting } from './agent-effects.ts';
-import { nameOfWords, takeForm, takeRect, takeSheet, wholeText } from './patch-drawn.ts';
+import { nameOfWords, takeForm, takeRect, takeSheet, wayOfWords, wholeText } from './patch-drawn.ts';
 import { leaveGroups, moveWhole, takeGroupTimes } from './patch-groups.ts';
 import {
   assertUnused,
@@ -74,7 +74,7 @@ export const set: Edit = (project, operation) => {
     const trackId = clipTrackId(target);
     if (value.sprite !== undefined && value.dimensions === undefined) takeSheet(target, value.sprite);
     merge(target, {
-      ...(isRecord(value.text) && nameOfWords(target, value.text)),
+      ...(isRecord(value.text) && { ...nameOfWords(target, value.text), ...wayOfWords(target, value.text) }),
       ...takeRect(project, target, written),
       // Lists are replaced, and the editor has put the old effects onto lanes.
       ...(value.effects !== undefined && { effects: newRanges(project, target, value.effects ?? []) }),

@@ -3,6 +3,7 @@
 import { isRecord } from '../base/checks.ts';
 import { definedOnly } from '../base/clone.ts';
 import { canvasConfig } from '../clips/canvas.ts';
+import { motionOfWords } from '../edits/clip-motion.ts';
 import { rectClip } from '../edits/reframe.ts';
 import { reshaped } from '../edits/reshape-clip.ts';
 import { changedSheet, setSprite } from '../edits/sprite-sheet.ts';
@@ -40,6 +41,11 @@ export function nameOfWords({ name, nameCustom, autoName, text }: Layer, { conte
   if (typeof content !== 'string' || !text || !name || nameCustom) return {};
   const isOfWords = autoName || nameOfText({ content: `${text.content}` }).startsWith(name);
   return isOfWords ? { name: nameOfText({ content }), autoName: null } : {};
+}
+
+/** What appears little by little does so anew in a part of a cut text that says something else. */
+export function wayOfWords(clip: Layer, { content }: Written): Written {
+  return clip.motion && typeof content === 'string' && !motionOfWords(clip, content) ? { motion: null } : {};
 }
 
 /** The fields that decide about a shape's corners, points and proportions. */

@@ -5,6 +5,7 @@
 import { beginLater } from '../clips/content.ts';
 import { SAME_TIME, type Span } from '../clips/time-span.ts';
 import { takingOver } from '../effects/transition.ts';
+import { isSomethingElse } from '../graphics/text/text-edit.ts';
 import type { Layer, Project } from '../records/project.ts';
 
 const WHOLE = { before: 0, after: 0 };
@@ -28,6 +29,14 @@ export function dealMotion(project: Project, clip: Layer, parts: readonly (Span 
   const [start, end] = [parts[0]!.start, parts.at(-1)!.end];
   const whole = { ...clip };
   for (const part of parts) cutOff(part.clip, whole, part.start - start, end - part.end);
+}
+
+/** In a part of a text new words appear all: they have no way that other parts go on with. */
+export function motionOfWords(
+  { text, motion }: Pick<Layer, 'text' | 'motion'>,
+  words: string,
+): Layer['motion'] {
+  return text && isSomethingElse(`${text.content}`, words) ? undefined : motion;
 }
 
 /**

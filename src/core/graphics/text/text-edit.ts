@@ -19,7 +19,7 @@ import {
   RUN_STYLE_KEYS,
   TEXT_APPEARANCE_KEYS,
 } from './text.ts';
-import { countToWords } from './text-reveal.ts';
+import { countToWords, wordCount } from './text-reveal.ts';
 import { STYLE_GROUPS, type StyleGroup } from './text-style.ts';
 
 /** `clear` removes the characters' own styles. */
@@ -147,12 +147,25 @@ type Rewritten<T> = T & Pick<Words, 'content' | 'runs' | 'paragraphAligns'>;
 export function editTextContent<T extends Partial<Words>>(value: T, content: string): Rewritten<T> {
   const old = value.content ?? '';
   if (typeof content !== 'string') throw new Error(t('텍스트 내용·설정을 확인하세요.'));
+  const { prefix, suffix } = sharedEnds(old, content);
+  return replaceWords(value, prefix, old.length - suffix, content.slice(prefix, content.length - suffix));
+}
+
+/** How many letters two contents have in common at their beginnings, and behind those at their ends. */
+function sharedEnds(old: string, content: string): { prefix: number; suffix: number } {
   const shorter = Math.min(old.length, content.length);
   let prefix = 0;
   while (prefix < shorter && old[prefix] === content[prefix]) prefix += 1;
   let suffix = 0;
   while (suffix < shorter - prefix && old.at(-1 - suffix) === content.at(-1 - suffix)) suffix += 1;
-  return replaceWords(value, prefix, old.length - suffix, content.slice(prefix, content.length - suffix));
+  return { prefix, suffix };
+}
+
+/** Whether a content says something else, and isn't just corrected: that has as many words, and most letters of before. */
+export function isSomethingElse(old: string, content: string): boolean {
+  const { prefix, suffix } = sharedEnds(old, content);
+  const isShort = prefix + suffix < 0.75 * Math.max(old.length, content.length);
+  return old !== content && (isShort || wordCount(old) !== wordCount(content));
 }
 
 /** The same for words that take the place of those from `start` up to `end`. */

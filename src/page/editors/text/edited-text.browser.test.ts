@@ -13,6 +13,7 @@ import { editedText, leadText, relookTexts, restyleTexts } from './edited-text.t
 import { installFontList } from './font-list.ts';
 import { motionFields } from './motion-fields.ts';
 import { installStyleSharing } from './share-style.ts';
+import { changeTexts } from './text-changes.ts';
 import panel from './text-panel.html?raw';
 
 beforeAll(() => {
@@ -77,6 +78,17 @@ test('a text that is changed, and then as it was, leaves no undo step', async ()
   await give(60);
   commitNow();
   expect(session.history.length).toBe(1);
+});
+
+test('words that are typed into half a text all appear there, and have their old way once they are back', async () => {
+  const motion = { before: 0, after: 2 };
+  const text = normalizeText({ content: 'Hello my dear friends', reveal: 'words' });
+  openProject([clip('a', 0, 2, { text, motion })]);
+  const say = (content: string) => changeTexts({ ids: ['a'], build: (old) => ({ ...old, content }) });
+  await say('Hello');
+  expect(layer('a').motion).toBeUndefined();
+  await say(text.content);
+  expect(layer('a').motion).toEqual(motion);
 });
 
 test.each(['100 songs', 'Songs'])('with “%s” another text counts to what it says', async (words) => {

@@ -1,6 +1,7 @@
 /** Changes of text clips. A burst of them becomes one undo step. */
 
 import { sameJson } from '#core/document/edit-history.ts';
+import { motionOfWords } from '#core/edits/clip-motion.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { nameOfText } from '#core/graphics/text/text-edit.ts';
 import { fontsOf } from '#core/graphics/text/text-fonts.ts';
@@ -118,6 +119,7 @@ function redrawnText(clip: Layer, text: TextRecord, dimensions: Size) {
     text,
     dimensions,
     placement,
+    ...(text.content !== clip.text!.content && { motion: motionOfWords(before ?? clip, text.content) }),
     // What the name of a copy was made from is of no more use.
     ...(!clip.nameCustom && { name: nameOfText(text), autoName: undefined }),
   };

@@ -194,16 +194,13 @@ export function savedSteps(
   return [from, to];
 }
 
-/** The part of a history that is saved. */
-export function fitHistory<T extends SavedHistory<unknown>>(history: T): T {
-  const lengths = history.entries.map((state) => JSON.stringify(state).length);
-  const [from, to] = savedSteps(lengths, history.index);
-  return {
-    ...history,
-    index: history.index - from,
-    meta: history.meta.slice(from, to),
-    entries: history.entries.slice(from, to),
-  };
+/** The JSON text of a saved history in pieces, from the texts of its states. */
+export function historyPieces<Text>(
+  states: readonly Text[],
+  { index, meta }: Omit<SavedHistory, 'entries'>,
+): (Text | string)[] {
+  const texts = states.flatMap((text, place) => (place ? [',', text] : [text]));
+  return [JSON.stringify({ index, meta }).slice(0, -1), ',"entries":[', ...texts, ']}'];
 }
 
 /** Also without a scheme, which browsers complete: `//host/a.png`. */

@@ -1,15 +1,17 @@
 /** Packs a project with its media into one file, by reference: media are streamed and never become text. */
 
-import { buildMediaIndex, type MediaIndex, mediaTypeOf } from '#core/files/media-index.ts';
+import { buildMediaIndex, MEDIA_INDEX_FILE, type MediaIndex, mediaTypeOf } from '#core/files/media-index.ts';
 import { withOpenEnds } from '#core/files/open-ranges.ts';
 import {
-  fitHistory,
+  HISTORY_FILE,
+  historyPieces,
   mapSources,
   packageTexts,
   packedMediaExtension,
   type SavedHistory,
   type StoredFields,
   type StoredProject,
+  savedSteps,
   sourcesOf,
   VBRV_MIME,
   VIMBREL_FORMAT,
@@ -18,12 +20,14 @@ import {
 import { repairSceneFolders } from '#core/files/scene-folder.ts';
 import { decodeBase64 } from '#core/formats/base64.ts';
 import { blobChunks } from '#core/formats/blob-chunks.ts';
+import { crc32 } from '#core/formats/crc32.ts';
 import { createZipWriter } from '#core/formats/zip.ts';
 import { t } from '#core/language/i18n.ts';
 import { isRemote, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { assertUnchanged } from '../export/file-sink.ts';
 import { sha256 } from '../kit/hash.ts';
+import { createBreaks } from '../kit/next-frame.ts';
 import { type OnProgress, unlessGivenUp } from '../kit/work-panel.ts';
 import { coveredFile } from '../media/kept-files.ts';
 import { fingerprintBlob, mapMedia } from '../media/media-tasks.ts';
@@ -35,13 +39,21 @@ export interface PackedMedium {
   crc?: number;
 }
 
+export interface PackedHistory {
+  /** Its saved states. */
+  entries: StoredProject[];
+  /** All of its text. */
+  pieces: Uint8Array<ArrayBuffer>[];
+  crc: number;
+}
+
 export interface PackedProject {
   /** The document with its media under their names in the package. */
   json: StoredProject & Required<Pick<StoredFields, 'format' | 'formatVersion' | 'savedAt'>>;
   mediaIndex: MediaIndex;
   /** The packed name of each source. */
   mapping: Map<string, string>;
-  history?: SavedHistory;
+  history?: PackedHistory;
   media: PackedMedium[];
 }
 
@@ -70,13 +82,7 @@ export async function packProject(
     savedAt: new Date().toISOString(),
     ...plainCopy(mapSources(project, rename)),
   };
-  const packed = history?.entries.length
-    ? fitHistory({
-        index: history.index,
-        meta: history.meta,
-        entries: history.entries.map((state) => mapSources(withOpenEnds(state), rename)),
-      })
-    : undefined;
+  const packed = history?.entries.length ? await packHistory(history, rename) : undefined;
   const mediaIndex = buildMediaIndex(json, {
     history: packed,
     projectName: project.name,
@@ -88,6 +94,37 @@ export async function packProject(
     },
   });
   return { json, mediaIndex, mapping: names, ...(packed && { history: packed }), media: [...media.values()] };
+}
+
+/** That of a long film is many megabytes of text, in whose making the page answers after each step. */
+async function packHistory(
+  { index, meta, entries }: SavedHistory,
+  rename: (name: string) => string,
+): Promise<PackedHistory> {
+  const takeBreak = createBreaks();
+  const copies = new WeakMap();
+  const states: StoredProject[] = [];
+  const texts: string[] = [];
+  for (const entry of entries) {
+    const state = mapSources(withOpenEnds(entry), rename, copies);
+    states.push(state);
+    texts.push(JSON.stringify(state));
+    await takeBreak();
+  }
+  const [from, to] = savedSteps(
+    texts.map(({ length }) => length),
+    index,
+  );
+  const head = { index: index - from, meta: meta.slice(from, to) };
+  const packed: PackedHistory = { entries: states.slice(from, to), pieces: [], crc: 0 };
+  const encoder = new TextEncoder();
+  for (const text of historyPieces(texts.slice(from, to), head)) {
+    const piece = encoder.encode(text);
+    packed.pieces.push(piece);
+    packed.crc = crc32(piece, packed.crc);
+    await takeBreak();
+  }
+  return packed;
 }
 
 export const sizeOf = (bytes: PackedMedium['bytes']) => (bytes instanceof Blob ? bytes.size : bytes.length);
@@ -208,7 +245,7 @@ export async function writeVimbrel(
   { history, onProgress, mime = VIMBREL_MIME }: WritePackageOptions & { mime?: string } = {},
 ): Promise<void> {
   const packing = packProject(project, { history });
-  const { json, mediaIndex, media, ...packed } = await unlessGivenUp(packing, onProgress);
+  const { json, mediaIndex, media, history: steps } = await unlessGivenUp(packing, onProgress);
   const document = { ...json, format: mime === VBRV_MIME ? 'vbrv' : 'vimbrel' };
   const total = media.reduce((sum, { bytes }) => sum + sizeOf(bytes), 0);
   let written = 0;
@@ -218,8 +255,11 @@ export async function writeVimbrel(
     written += part.size;
     await onProgress?.(written / total);
   });
-  for (const { name, data } of packageTexts({ mime, document, mediaIndex, history: packed.history })) {
+  for (const { name, data } of packageTexts({ mime, document, mediaIndex })) {
     await zip.add(name, data);
+    if (name !== MEDIA_INDEX_FILE || !steps) continue;
+    const size = steps.pieces.reduce((sum, { length }) => sum + length, 0);
+    await zip.addStream(HISTORY_FILE, size, steps.pieces, steps.crc);
   }
   for (const { name, bytes, crc } of media) await zip.add(name, bytes, crc);
   await zip.finish();

@@ -207,7 +207,7 @@ export async function saveLinkedProject(
   });
   await writeInto(dir, MEDIA_INDEX_FILE, JSON.stringify(index));
   const historyFile = historyFileOf(fileName);
-  if (packed.history) await writeInto(dir, historyFile, JSON.stringify(packed.history));
+  if (packed.history) await writeInto(dir, historyFile, new Blob(packed.history.pieces));
   // An older one would be taken for this document's.
   else await dir.removeEntry(historyFile).catch(ignoreMissing);
   return { dir, fileName, mediaCount: packed.media.length, mapping, project: json };

@@ -2,7 +2,7 @@
  * The undo history as the service stores it. A step never changes, so its text is made once: a save of a large project
  * then costs what its newest step costs.
  */
-import { mapSources, type StoredProject, savedSteps } from '#core/files/package.ts';
+import { historyPieces, mapSources, type StoredProject, savedSteps } from '#core/files/package.ts';
 import type { HistoryState } from '../session/history/history.ts';
 import { isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
@@ -82,6 +82,6 @@ export async function historyText(
   );
   const steps = kept.slice(from, to);
   const head = { index: current - from, meta: steps.map(({ label }) => label) };
-  const states = steps.flatMap(({ text }, place) => (place ? [',', text] : [text]));
-  return new Blob([JSON.stringify(head).slice(0, -1), ',"entries":[', ...states, ']}']);
+  const states = steps.map(({ text }) => text);
+  return new Blob(historyPieces(states, head));
 }

@@ -5,12 +5,13 @@ import { t } from '#core/language/i18n.ts';
 const MOST_TRIES = 99;
 const LONGEST_STEM = 80;
 
+/** Most disks have colons in names. After a single letter one would name a disk. */
 function checkFolder(folder: unknown): asserts folder is string {
   const isSafe =
     typeof folder === 'string' &&
     !folder.startsWith('/') &&
     !folder.split('/').some((name) => name === '.' || name === '..') &&
-    !/[\\:\u0000-\u001f]/.test(folder);
+    !/^[a-z]:|[\\\u0000-\u001f]/i.test(folder);
   if (!isSafe) throw new Error('Invalid asset folder');
 }
 

@@ -127,6 +127,7 @@ test.each([
   ['.hidden', '', ['.hidden', '.hidden-2']],
   [`${'a'.repeat(79)}😀.png`, '', [`${'a'.repeat(79)}.png`]],
   [' .jpg', 'in/', ['in/media.jpg', 'in/media-2.jpg']],
+  ['a.png', 'Day 1: sea', ['Day 1: sea/a.png']],
 ])('the free names for %s', async (name, folder, tried) => {
   const paths: string[] = [];
   const create = async (path: string) => paths.push(path) === tried.length;

@@ -8,15 +8,18 @@ import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { trackIsFree } from '#core/edits/track-room.ts';
 import { currentEntry } from './history/history-list.ts';
 import { sceneSeconds, session } from './session.ts';
-import { rememberClipTimes } from './track-upkeep.ts';
 
 /** Lets the members of groups follow what their group did since the current undo step. Throws when one can't. */
 export function retimeGroupEdit(): void {
-  const { state, sceneTimingResolved } = session;
-  if (sceneTimingResolved || !retimeGroups(state, currentEntry())) return;
+  const { state, sceneTimingResolved, effectClipTimes } = session;
+  if (sceneTimingResolved) return;
+  const followed = retimeGroups(state, currentEntry());
+  if (!followed.size) return;
   // What lies past the timeline's end would lose its effects.
   growProject(state, Math.max(...state.layers.map((clip) => clip.timing?.end ?? 0)));
-  rememberClipTimes();
+  // Their effects have followed, too. Those of other clips that the edit has moved still have to.
+  const times = Array.from(followed, ({ id, timing }) => [id, timing && { ...timing }] as const);
+  session.effectClipTimes = new Map([...effectClipTimes, ...times]);
 }
 
 /** Widens groups over members that are new, came in or were given another time since the current undo step. */

@@ -67,7 +67,7 @@ const ranges = (project: Project) =>
 function retimed(project: Project, timing: Layer['timing'], fields: Partial<Layer> = {}) {
   const before = clone(project);
   Object.assign(layer(project, 'g'), { timing, ...fields });
-  const changed = retimeGroups(project, before);
+  const changed = retimeGroups(project, before).size > 0;
   // Every value comes from the state before, so a second run finds nothing new.
   const once = JSON.stringify(project);
   retimeGroups(project, before);
@@ -105,7 +105,7 @@ test('a rounding error is no move: what the same edit did to a member stays', ()
   const before = clone(project);
   layer(project, 'g').timing = { start: 2, end: 6 + 1e-12 };
   layer(project, 'video').timing = { start: 2.5, end: 3 };
-  expect(retimeGroups(project, before)).toBe(false);
+  expect(retimeGroups(project, before).size).toBe(0);
   expect(layer(project, 'video').timing).toEqual({ start: 2.5, end: 3 });
 });
 

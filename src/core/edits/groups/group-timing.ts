@@ -38,16 +38,17 @@ interface Retiming {
 }
 
 /**
- * Lets the members of every group that moved or changed its rate since `before` follow it; trimming a group
- * leaves them alone. Changes the project in place and tells whether anything followed. When it throws, part
- * of the project may be changed already. When it `keepsRates` it doesn't: what can't get so fast or slow is only moved.
+ * Lets the members of every group that moved or changed its rate since `before` follow it; trimming a group leaves them alone.
+ * Changes the project in place and gives the groups and members that have moved or changed, with their effects. When it throws,
+ * part of the project may be changed already. When it `keepsRates` it doesn't: what can't get so fast or slow is only moved.
  */
 export function retimeGroups(
   project: Project,
   before: Project | null | undefined,
   { keepsRates = false } = {},
-): boolean {
-  if (!before) return false;
+): ReadonlySet<Layer> {
+  const rewritten = new Set<Layer>();
+  if (!before) return rewritten;
   const old = new Map(before.layers.map((clip) => [clip.id, clip]));
   const groups = withProjectIndex(() =>
     project.layers
@@ -60,7 +61,6 @@ export function retimeGroups(
     groups.map(({ group }) => group),
   );
   let lanes: LaneRanges | undefined;
-  const rewritten = new Set<Layer>();
   for (const { group } of groups) {
     const previous = old.get(group.id);
     if (!previous || rewritten.has(group)) continue;
@@ -94,7 +94,7 @@ export function retimeGroups(
     }
     rewritten.add(group);
   }
-  return rewritten.size > 0;
+  return rewritten;
 }
 
 /** How a group moved or stretched, or null when it did neither. A trimmed group is marked as such. */

@@ -1,9 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { savable } from '#core/document/testing.ts';
+import { clipEffects, placeEffect } from '#core/edits/effect-placement.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject, track } from '../../session/testing.ts';
+import { timeGroup } from '../../session/time-group.ts';
+import { shiftTogether } from '../drags/joint-drag.ts';
 import { type Nudge, nudgeClip, nudgeDelta, nudgeRange, removeRange } from './bar-keys.ts';
 
 const right: Nudge = { direction: 1, far: false, grid: 0.5 };
@@ -51,6 +55,16 @@ test('a clip with a neighbour in its way stays, and so does one at the very begi
   expect(nudgeClip(layer('b'), { ...right, far: true })).toBe(true);
   recordEdit();
   expect([layer('b').timing!.start, session.historyIndex]).toEqual([3.5, steps + 1]);
+});
+
+test('a clip that keys move together with a group takes its effects along', () => {
+  placeEffect(session.state, layer('c'), presetEffect('zoom'), { at: 3, span: 0.5 });
+  const { id } = createGroup(session.state, ['a', 'b']);
+  finishEdit();
+  session.timePick = { clips: new Set([id, 'c']), effects: new Set() };
+  shiftTogether(timeGroup(), 2);
+  finishEdit();
+  expect(clipEffects(session.state, 'c')[0]!.segment).toMatchObject({ start: 5, end: 5.5 });
 });
 
 test('an effect stays on its clip, and the next one is selected when it goes', () => {

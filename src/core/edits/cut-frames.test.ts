@@ -209,6 +209,17 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     if (change) return `cut at ${at}, ${change}`;
     return undefined;
   },
+  'cut as a group, and both halves are dissolved'(random) {
+    const whole = randomFilm(random, randomKinds(random));
+    whole.layers.push(testClip('b', { trackId: 'b', timing: { start: 0, end: 4 }, visible: false }));
+    const parts = savable(whole);
+    createGroup(parts, ['a', 'b'], { id: 'group' });
+    const at = inside(whole, random);
+    const second = splitGroup(parts, 'group', at / parts.fps);
+    for (const id of random.chance(0.5) ? ['group', second] : [second, 'group']) dissolveGroup(parts, id);
+    const change = changedFrame(whole, savable(parts));
+    return change && `cut at ${at}, ${change}`;
+  },
   'cut as a group'(random) {
     const project = randomFilm(random, randomKinds(random));
     project.layers.push(testClip('b', { trackId: 'b', timing: { start: 0, end: 4 } }));

@@ -55,6 +55,14 @@ test('who gives a value with Enter and presses Play has the editor’s keys at o
 test.each([
   ['their field goes', 'name', () => field('name').remove()],
   ['the words on the stage go', 'words', () => field('words').remove()],
+  [
+    'these go in a pause',
+    'words',
+    async () => {
+      await new Promise((resolve) => setTimeout(resolve, 1200));
+      field('words').remove();
+    },
+  ],
   ['they press Play', 'name', () => userEvent.click(field('play'))],
 ])(
   'who goes on typing when %s means none of the editor’s keys, until they turn elsewhere',

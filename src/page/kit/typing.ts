@@ -87,6 +87,11 @@ export function watchTyping(): void {
     },
     true,
   );
+  // Who has paused can't have seen yet that their field goes.
+  const noteLoss = ({ target, relatedTarget }: FocusEvent) => {
+    if (typed?.field === target && !relatedTarget) typed!.at = performance.now();
+  };
+  listen(document, 'focusout', noteLoss, true);
   watch('change', settle);
   // Nothing changes when the value that stands there is typed again. A list takes Enter for itself, a text a new line.
   watch('keypress', (field, { key }) => {

@@ -124,6 +124,7 @@ export async function createScenePreview(
     // An element that has ended would start over.
     if (!isOn || sample.ended) {
       element.pause();
+      mixer.setGain(clip.id, 0, { smooth: true });
       return;
     }
     const bars = clipFxBars(project, clip);

@@ -670,7 +670,8 @@ test('a clip sounds through the mixer from its first play on, else by its own vo
   media().reach(0.5);
   play(15);
   expect(calls).toEqual([
-    ['gain', 'clip', 1, { smooth: true }],
+    // It begins at its level, as in the film.
+    ['gain', 'clip', 1, { smooth: false }],
     ['pan', 'clip', 0.5],
     ['pitch', 'clip', 3, { smooth: true }],
     ['fx', 'clip', null],
@@ -703,6 +704,20 @@ test('a clip sounds through the mixer from its first play on, else by its own vo
     ['fx', 'clip', [expect.objectContaining({ type: 'eq', eqLow: 6, start: -1, end: 21 })]],
     ['clock', 'clip', 0],
   ]);
+});
+
+test.each<[string, Partial<VideoSettings>, number]>([
+  ['its clip', {}, 20],
+  ['its file', { duration: 10, loop: false }, 10],
+])('an echo, and what is late in the pitch processor, ends with %s, as in the film', (_, video, end) => {
+  open([sound(video)]);
+  const setGain = vi.fn();
+  const [has, delay, ignore] = [() => true, () => 0.07, () => {}];
+  panels.sound = { mixer: { has, delay, setGain, setPan: ignore, setPitch: ignore, setFx: ignore } } as never;
+  play(end * FPS - 1);
+  expect(setGain.mock.lastCall?.slice(0, 2)).toEqual(['clip', 1]);
+  redraw(end * FPS);
+  expect(setGain.mock.lastCall).toEqual(['clip', 0, { smooth: true }]);
 });
 
 test('a sound that ends before its clip fades out at its own end, as in the export', () => {

@@ -92,6 +92,8 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
   const isSound = isAudioSource(clip.src);
   if (!live && !soon) {
     dropNextPass(clip, view);
+    // Its echo, and what its processors still hold, end with it, as in the film.
+    panels.sound?.mixer.setGain(clip.id, 0, { smooth: true });
     if (isSound && mayKeep(view.image as HTMLAudioElement)) silence(view);
     else release(view);
     return;
@@ -297,7 +299,7 @@ function playSound(moment: MediaMoment): void {
   const level = video.volume * clipGain(video, clipTime, heardSeconds(clip, session.state));
   if (mixer?.has(clip.id)) {
     write(media, 'volume', 1);
-    mixer.setGain(clip.id, level, { smooth: plays });
+    mixer.setGain(clip.id, muted ? 0 : level, { smooth: muted || (plays && view.wasPlaying) });
     mixer.setPan(clip.id, video.pan ?? 0);
     setProcessors(moment, mixer);
   } else {

@@ -75,16 +75,20 @@ it('ends exactly at the limits, beyond which nothing could be drawn', () => {
   expect(sky.paint!.gradientTo!.x).toBe(3);
 });
 
-it('gives every run of a text the new colour, and only that', () => {
+it('gives every letter of a text the new colour, and only that: those without their own keep the gradient', () => {
   const text = normalizeText({
     content: 'abc',
     color: '#ff0000',
-    runs: [{ start: 0, end: 1, color: '#00ff00', bold: false }],
+    runs: [
+      { start: 0, end: 1, color: '#00ff00', bold: false },
+      { start: 1, end: 2, bold: false },
+    ],
   });
   const at = (fields: Partial<Effect>) => textStyleAt(text, ranges('textStyle', [0, 1, fields]), 9, 100, 10);
   expect(at({})).toBe(text);
   const blue = at({ shapeFillTo: '#0000ff' });
-  expect([blue.color, blue.runs]).toEqual(['#0000ff', [{ start: 0, end: 1, color: '#0000ff', bold: false }]]);
+  const coloured = { ...text.runs[0]!, color: '#0000ff' };
+  expect([blue.color, blue.runs]).toEqual(['#0000ff', [coloured, text.runs[1]]]);
   expect(blue.outlineColor).toBe(text.outlineColor);
   expect(at({ shapeFillOpacityTo: 0.5 })).toEqual({ ...text, fillOpacity: 0.5 });
 });

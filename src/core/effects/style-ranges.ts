@@ -186,10 +186,11 @@ export function textStyleAt<Text extends TextRecord | undefined>(
     fillOpacity: style.fillOpacity,
     outlineOpacity: style.strokeOpacity,
     ...style.paint,
+    // Letters without a colour of their own have that of the text, with its gradient.
     runs: (text.runs ?? []).map((run) => ({
       ...run,
-      ...(style.fill !== base.fill && { color: style.fill }),
-      ...(style.stroke !== base.stroke && { outlineColor: style.stroke }),
+      ...(run.color !== undefined && style.fill !== base.fill && { color: style.fill }),
+      ...(run.outlineColor !== undefined && style.stroke !== base.stroke && { outlineColor: style.stroke }),
     })),
   };
 }

@@ -44,3 +44,17 @@ test('what people open by mistake, and what is damaged, is refused in their lang
     expect(failureForPeople((failure as Error).message)).toMatch(/^[가-힣][^a-z]+$/);
   }
 });
+
+test('who allows the deletion of an asset that a clip uses by now reads why it stays', async () => {
+  setLocale('ko');
+  const assets = [{ id: 'pic', name: 'Pic', src: 'a.png' }];
+  const root = workshop.write({ 'project.vimbrel': { layers: [], assets }, 'a.png': PIXEL }, 'asked');
+  const service = await workshop.serve(root);
+  const { project, revision } = await service.read();
+  const asked = await service.call('POST', 'assets/remove?id=pic', { headers: { 'If-Match': revision } });
+  await service.save({ ...project, layers: [{ id: 'clip', src: 'a.png' }] }, revision);
+  const failure = await service
+    .resolveAssetDeletion(asked.json.request.id, 'allow')
+    .catch((error: Error) => error);
+  expect(failureForPeople((failure as Error).message)).toContain('삭제하지 않았습니다.');
+});

@@ -1,4 +1,4 @@
-/** Why a project did not open or could not be written. For programs it is said in English; here stand the same words for people. */
+/** Why a project did not open or could not be changed. For programs it is said in English; here stand the same words for people. */
 import { archiveRefusal } from '#core/formats/zip-reader.ts';
 import { localized, t } from '#core/language/i18n.ts';
 
@@ -22,6 +22,12 @@ const REASONS = localized(
     'Damaged project media': t('프로젝트의 미디어가 손상되었습니다'),
     'Damaged project ZIP entry': t('프로젝트 파일이 손상되었습니다'),
     'Editor process stopped while opening the project': t('프로젝트를 여는 동안 편집기가 멈췄습니다'),
+    'Asset is now used by the timeline or undo history. Deletion was not allowed.': t(
+      '타임라인이나 실행 취소 내역에서 쓰고 있는 에셋이라 삭제하지 않았습니다.',
+    ),
+    'The project changed while reviewing deletion; review it again.': t(
+      '그사이 프로젝트가 바뀌었습니다. 삭제 요청을 다시 확인하세요.',
+    ),
   }),
 );
 

@@ -23,6 +23,14 @@ export const desktop: Texts = {
   '프로젝트를 열지 못했습니다': ['Could not open the project', 'プロジェクトを開けませんでした'],
   '프로젝트 파일을 찾을 수 없습니다': ['Project file not found', 'プロジェクトファイルが見つかりません'],
   '폴더를 찾을 수 없습니다': ['Folder not found', 'フォルダーが見つかりません'],
+  '타임라인이나 실행 취소 내역에서 쓰고 있는 에셋이라 삭제하지 않았습니다.': [
+    'Asset is now used by the timeline or undo history. Deletion was not allowed.',
+    'タイムラインか元に戻す履歴で使われているアセットなので、削除しませんでした。',
+  ],
+  '그사이 프로젝트가 바뀌었습니다. 삭제 요청을 다시 확인하세요.': [
+    'The project changed while reviewing deletion; review it again.',
+    'その間にプロジェクトが変わりました。削除依頼をもう一度確認してください。',
+  ],
   '이 JSON 파일이 든 프로젝트 폴더를 여세요': [
     'Open the project folder containing this JSON file',
     'このJSONファイルがあるプロジェクトフォルダーを開いてください',

@@ -179,7 +179,8 @@ function clipNode(moment: Moment): SceneLayer {
   const content = pictureRect(clip, width, height);
   const uv = pictureWindow(moment, viewOverride.get(clip.id) ?? style.view);
   const warps = sample.warps.map(({ scale, field }): SceneWarp => ({ scale, field }));
-  const mesh = pinMeshAt(clip, effects, frame, durationInFrames, fps, content, uv) ?? undefined;
+  const cell = spriteCell(clip, sample);
+  const mesh = pinMeshAt(clip, effects, frame, durationInFrames, fps, { content, uv, cell }) ?? undefined;
   return {
     id: clip.id,
     shape: shapeStyleAt(clip.shape, effects, frame, durationInFrames, fps),
@@ -197,7 +198,7 @@ function clipNode(moment: Moment): SceneLayer {
     lamp: clip.lamp && (lampStyle(clip.lamp, secondsInto(moment)) ?? undefined),
     pendingLight: { lights: sample.lights, shadow: clip.shadow },
     uv,
-    cell: spriteCell(clip, sample),
+    cell,
     homography: isNoCorners(clip.corners) ? undefined : cornerHomography(content, clip.corners),
     blurs: style.blurs?.map((pass) => {
       const onStage = { ...pass, x: pass.x * project.width, y: pass.y * project.height };

@@ -191,14 +191,14 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
     planes?.convert();
 
     if (video && isSmall && !isGraded) picture.texture = device.minified(picture.texture);
-    let sheet = size;
-    if (isGraded) {
-      const graded = grade(node, picture.texture, size, density, contour);
-      picture.texture = graded;
-      sheet = graded;
+    let shown = size;
+    if (node.cell) {
+      // Masks and pins stay where they are on the clip while a sprite plays.
+      const [, , width, height] = node.cell;
+      picture = drawing.cutOut(picture, size, node.cell);
+      shown = { width: size.width * width, height: size.height * height };
     }
-    // A mesh names places on the whole sheet.
-    if (node.cell && !node.mesh) picture = drawing.cutOut(picture, sheet, node.cell);
+    if (isGraded) picture.texture = grade(node, picture.texture, shown, density, contour);
     if (hasPaint(node)) {
       const painted = contourPaints.apply(node, picture, output);
       const { grade: correction } = node;

@@ -58,7 +58,7 @@ test('pins pull the picture along, and what is far away stays', () => {
   const pin = { id: 'pin', u: 0.5, v: 0.5, dx: 0.25, dy: 0, locked: false };
   const effect = { preset: 'pin', pins: [pin], pinMode: 'hold', pinDensity: 16, pinReach: 0.4 };
   const range = { id: 'range', start: 0, end: 1, enabled: true, effect } as EffectSegment;
-  const mesh = pinMeshAt({ src }, [range], 29, 30, 30, content)!;
+  const mesh = pinMeshAt({ src }, [range], 29, 30, 30, { content })!;
   const frame = tester.draw([clip('ramp', SIZE, { mesh })], { ramp });
   // The middle of the picture now lies a quarter of its width to the right.
   expect(frame.at(48, 32)[0]! / 255).toBeCloseTo(0.5, 1);

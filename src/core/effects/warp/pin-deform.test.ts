@@ -163,7 +163,8 @@ describe('a pinned clip', () => {
     enabled: true,
     ...more,
   });
-  const meshAt = (ranges: EffectSegment[], frame: number) => pinMeshAt(layer, ranges, frame, 90, 30, content);
+  const meshAt = (ranges: EffectSegment[], frame: number) =>
+    pinMeshAt(layer, ranges, frame, 90, 30, { content });
   /** How far the pinned point has moved to the right, in box pixels. */
   const shift = (ranges: EffectSegment[], frame: number): number => {
     const mesh = meshAt(ranges, frame);
@@ -181,7 +182,7 @@ describe('a pinned clip', () => {
     expect(meshAt([range({ pinMode: 'hold', pinHold: false })], 80)).toBeNull();
     expect(meshAt([range({})], 80)).toBeNull();
     expect(meshAt([{ ...hold, enabled: false }], 59)).toBeNull();
-    expect(pinMeshAt({ src: 'data:unknown' }, [hold], 59, 90, 30, content)).toBeNull();
+    expect(pinMeshAt({ src: 'data:unknown' }, [hold], 59, 90, 30, { content })).toBeNull();
   });
 
   test('adds up its effects and follows poses', () => {

@@ -23,6 +23,7 @@ import {
   type MeshGeometry,
   meshRenderGeometry,
   type PulledMesh,
+  placeIn,
   throughGrid,
 } from './pin-mesh.ts';
 import { deformMesh, type PullingPin } from './pin-pull.ts';
@@ -195,7 +196,7 @@ export function withPinPreview<T>(preview: PinPreview | null, fn: () => T): T {
 }
 
 export interface DeformedMesh extends PulledMesh {
-  /** The mesh points on the source picture. */
+  /** The mesh points on the picture, or on its cell. */
   uv: PicturePoint[];
   render: MeshGeometry;
 }
@@ -206,18 +207,21 @@ interface ActivePins {
   position: number;
 }
 
-/**
- * The bent picture of a clip at a project frame, or null when nothing bends it. `content` is where the window
- * `uv` of the picture is drawn in the clip's box.
- */
+/** Where the window `uv` of a picture is drawn in the clip's box, and the cell of a sprite sheet that it lies in. */
+export interface ShownPicture {
+  content: Rect;
+  uv?: UvWindow | undefined;
+  cell?: UvWindow | undefined;
+}
+
+/** The bent picture of a clip at a project frame, or null when nothing bends it. */
 export function pinMeshAt(
   layer: Pick<Layer, 'src' | 'alphaSelection'>,
   effects: readonly EffectSegment[],
   frame: number,
   duration: number,
   fps: number,
-  content: Rect,
-  uv: UvWindow = [0, 0, 1, 1],
+  { content, uv, cell }: ShownPicture,
   preview: PinPreview | null = forcedPreview,
 ): DeformedMesh | null {
   if (preview === UNPINNED) return null;
@@ -226,7 +230,7 @@ export function pinMeshAt(
   if (!contour) return null;
 
   const density = Math.max(...active.map(({ effect }) => effect.pinDensity ?? DEFAULT_DENSITY));
-  const topology = contourMesh(contour, density, uv);
+  const topology = contourMesh(contour, density, uv, cell);
   const moved = topology.points.map(([u, v]): PicturePoint => [u, v]);
   for (const { effect, amount, position } of active) {
     const { pinReach: reach, pinShape: shape } = effect;
@@ -238,8 +242,8 @@ export function pinMeshAt(
   }
   const mesh: PulledMesh = {
     topology,
-    positions: moved.map((point) => boxPoint(point, content, uv)),
-    rest: topology.points.map((point) => boxPoint(point, content, uv)),
+    positions: moved.map((point) => boxPoint(point, content, topology.uv)),
+    rest: topology.points.map((point) => boxPoint(point, content, topology.uv)),
   };
   return { ...mesh, uv: topology.points, render: meshRenderGeometry(mesh, content) };
 }
@@ -271,9 +275,13 @@ function pullingPins(effect: Effect, position: number): PullingPin[] {
   );
 }
 
-/** Where a point of the picture lies in the clip's box; null where the mesh has no cell. */
+/** Where a point of the whole picture lies in the clip's box; null where the mesh has no cell. */
 export function meshPoint({ topology, positions }: PulledMesh, u: number, v: number): BoxPoint | null {
-  return throughGrid(topology, u, v, (vertex) => positions[topology.index[vertex]!]);
+  return throughGrid(
+    topology,
+    ...placeIn(topology.cell, u, v),
+    (vertex) => positions[topology.index[vertex]!],
+  );
 }
 
 /** The picture's outline in the clip's box, as it lies at rest or as the pins bend it. */
@@ -286,7 +294,7 @@ export function contourOutline(
   const { topology, render } = deformed;
   return contour.paths.map((path) =>
     path.map(([x, y]) => {
-      const [u, v] = [x / contour.width, y / contour.height];
+      const [u, v] = placeIn(topology.cell, x / contour.width, y / contour.height);
       if (!bent) return boxPoint([u, v], content, topology.uv);
       return throughGrid(topology, u, v, (vertex) => render.positions[vertex])!;
     }),

@@ -15,7 +15,7 @@ export type Contour = AlphaAnalysis & { width: number; height: number };
 export interface MeshGeometry {
   /** Box pixels. */
   positions: [x: number, y: number][];
-  /** Fractions of the whole picture. */
+  /** Fractions of the whole picture, or of its cell. */
   uv: [u: number, v: number][];
   triangles: [number, number, number][];
 }
@@ -26,15 +26,18 @@ export interface PinMesh {
   ny: number;
   /** The mesh point at each grid vertex, row by row; -1 where the mesh has none. */
   index: Int32Array;
-  /** On the source picture. */
+  /** On the picture, or on its cell. */
   points: PicturePoint[];
   triangles: Triangle[];
   /** The neighbours of each point. */
   edges: number[][];
-  /** The picture's size in pixels. */
+  /** The size of the picture, or of its cell, in pixels. */
   width: number;
   height: number;
+  /** The window of the picture, or of its cell, that shows. */
   uv: UvWindow;
+  /** The cell of a sprite sheet that shows; otherwise the whole picture. */
+  cell: UvWindow;
   /** The window of a clip's box that a mesh fills, whichever cells belong to it; made when first drawn. */
   grid?: RenderGrid;
 }
@@ -58,19 +61,27 @@ export function remember<T>(cache: Map<string, T>, key: string, value: T, limit:
   return value;
 }
 
-/** The mesh over the part of a contour that a window shows; `density` cells along the picture's longer side. */
-export function contourMesh(contour: Contour, density = 24, uv: UvWindow = WHOLE_PICTURE): PinMesh {
+/**
+ * The mesh over the part of a contour that a window shows; `density` cells along the picture's longer side. Pins of a sprite
+ * stay on what they hold while it plays, so its mesh is that of one `cell`, which the window lies in.
+ */
+export function contourMesh(
+  contour: Contour,
+  density = 24,
+  uv: UvWindow = WHOLE_PICTURE,
+  cell: UvWindow = WHOLE_PICTURE,
+): PinMesh {
   let known = meshes.get(contour);
   if (!known) {
     known = new Map();
     meshes.set(contour, known);
   }
-  const key = [density, ...uv].join();
-  return known.get(key) ?? remember(known, key, buildMesh(contour, density, uv), MAX_MESHES);
+  const key = [density, ...uv, ...cell].join();
+  return known.get(key) ?? remember(known, key, buildMesh(contour, density, uv, cell), MAX_MESHES);
 }
 
-function buildMesh(contour: Contour, density: number, uv: UvWindow): PinMesh {
-  const { width, height } = contour;
+function buildMesh(contour: Contour, density: number, uv: UvWindow, cell: UvWindow): PinMesh {
+  const [width, height] = [contour.width * cell[2], contour.height * cell[3]];
   const nx = Math.max(1, Math.round(density * Math.min(1, width / height)));
   const ny = Math.max(1, Math.round(density * Math.min(1, height / width)));
   const cells = contourCells(contour, nx, ny, uv);
@@ -83,7 +94,8 @@ function buildMesh(contour: Contour, density: number, uv: UvWindow): PinMesh {
     edges: [],
     width,
     height,
-    uv,
+    uv: [...placeIn(cell, uv[0], uv[1]), uv[2] / cell[2], uv[3] / cell[3]],
+    cell,
   };
   const pointAt = (x: number, y: number): number => {
     const vertex = y * (nx + 1) + x;
@@ -115,6 +127,11 @@ function buildMesh(contour: Contour, density: number, uv: UvWindow): PinMesh {
     }
   }
   return mesh;
+}
+
+/** A place of the whole picture in fractions of one of its cells. */
+export function placeIn([left, top, width, height]: UvWindow, u: number, v: number): PicturePoint {
+  return [(u - left) / width, (v - top) / height];
 }
 
 function vertexPoint({ nx, ny, uv }: Pick<PinMesh, 'nx' | 'ny' | 'uv'>, x: number, y: number): PicturePoint {

@@ -99,7 +99,8 @@ function dragPin(press: PointerEvent, pressed: PinnedPicture, revert: () => void
   function pullTo(pins: PinRange, pin: Pin, pointer: StagePointer, { picture, from, point }: Grip): void {
     const now = toBox(picture, toCanvasPoint(pointer));
     if (!now) return;
-    const { content, uv = [0, 0, 1, 1] } = picture.node;
+    const { content } = picture.node;
+    const { uv } = picture.mesh.topology;
     pull(pins.range.effect, pin, pins, {
       dx: from.dx + ((now.x - point.x) / content.width) * uv[2],
       dy: from.dy + ((now.y - point.y) / content.height) * uv[3],

@@ -47,13 +47,13 @@ export function pinnedPicture(pins: PinRange): PinnedPicture | null {
 
 function meshOf(
   { clip }: PinRange,
-  { content, uv }: CanvasNode,
+  shown: CanvasNode,
   frame: number,
   preview: PinPreview | null,
 ): DeformedMesh | null {
   const { tracks, durationInFrames, fps } = session.state;
   const ranges = effectsForLayer(clip, tracks) ?? [];
-  return pinMeshAt(clip, ranges, frame, durationInFrames, fps, content, uv, preview);
+  return pinMeshAt(clip, ranges, frame, durationInFrames, fps, shown, preview);
 }
 
 function otherMesh(pins: PinRange, node: CanvasNode, frame: number): DeformedMesh | null {

@@ -1,7 +1,9 @@
 /** The exported frames show the cells that the panels name. */
 import { beforeAll, expect, test } from 'vitest';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { setLocale } from '#core/language/i18n.ts';
-import type { EffectSegment } from '#core/records/effects.ts';
+import type { Effect, EffectSegment } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { renderFrames } from '../../export/frame-renderer.ts';
 import { showEffectPanels } from '../../inspector/effect/effect-panels.ts';
 import { watchTyping } from '../../kit/typing.ts';
@@ -11,7 +13,7 @@ import { selectedSegment } from '../../session/live-clips.ts';
 import { type Panels, panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
 import { blindStage, clip, layer, messages, openProject } from '../../session/testing.ts';
-import { painted } from '../testing.ts';
+import { exportedPixels, painted } from '../testing.ts';
 import { installSpriteEditor } from './install.ts';
 import rangeOptions from './sprite-range-options.html?raw';
 import section from './sprite-section.html?raw';
@@ -103,4 +105,32 @@ test('a sheet plays all of its cells, and a range the action that was chosen for
   expect([layer('a').sprite!.actions, choice.value]).toEqual([[], '']);
   find('spriteOn').click();
   expect(layer('a').dimensions).toEqual({ width: 80, height: 20 });
+});
+
+const pulled = { id: 'pulled', u: 0.7, v: 0.5, dx: 0.2, dy: 0.3, locked: false };
+const held = { ...pulled, id: 'held', u: 0.2, locked: true };
+const pinned: Effect = { ...presetEffect('pin'), pinMode: 'hold', pins: [held, pulled] };
+
+test.each<[string, Partial<Layer>]>([
+  ['a mask', { mask: { shape: 'ellipse', x: 0.1, y: 0.2, width: 0.5, height: 0.6, feather: 0.1 } }],
+  ['pins', { effects: [{ id: 'pins', start: 0, end: 1, enabled: true, effect: pinned }] }],
+])('%s holds the same of each cell as of a picture that is no sheet', async (_, looks) => {
+  const drawing = (context: CanvasRenderingContext2D, left: number) => {
+    for (let at = 0; at < 16; at++) {
+      context.fillStyle = COLOURS[(at * 3) % 5] ?? 'black';
+      context.fillRect(left + (at % 4) * 20, Math.floor(at / 4) * 15, 20, 15);
+    }
+  };
+  const cell = { width: 80, height: 60 };
+  const lastFrame = async (picture: Partial<Layer>) => {
+    openProject([clip('a', 0, 1, { ...looks, ...picture, dimensions: cell })], CANVAS, installed);
+    return (await exportedPixels(29)).data;
+  };
+  const alone = await lastFrame({ src: painted(cell, (context) => drawing(context, 0)) });
+  const sprite = await lastFrame({
+    src: painted({ width: 160, height: 60 }, (context) => drawing(context, 80)),
+    sprite: { columns: 2, rows: 1, count: 2, fps: 1.5, actions: [] },
+  });
+  const changed = alone.filter((value, at) => Math.abs(value - sprite[at]!) > 40);
+  expect(changed.length / alone.length).toBeLessThan(0.01);
 });

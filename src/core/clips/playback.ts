@@ -307,6 +307,11 @@ function isDuckRange(range: unknown): range is DuckRange {
   );
 }
 
+/** For how many of the seconds that its clip lasts a source is heard: what plays once may be over before. */
+export function soundSeconds(video: VideoSettings, length: number): number {
+  return video.oneShot && !video.loop ? Math.min(length, passSeconds(video)) : length;
+}
+
 export interface VideoSample {
   /** The source second to show. */
   time: number;

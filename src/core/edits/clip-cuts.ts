@@ -6,7 +6,7 @@ import { MAX_SECONDS } from '../base/limits.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart, partAt, shownVideo } from '../clips/content.ts';
 import { derivedName, withName } from '../clips/names.ts';
-import { normalizeVideo, passSeconds } from '../clips/playback.ts';
+import { normalizeVideo, passSeconds, soundSeconds } from '../clips/playback.ts';
 import { inFrames, isCutBy, SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import type { Effect } from '../records/effects.ts';
@@ -71,7 +71,11 @@ export function sliceVideo(
 ): VideoSettings {
   if (value.freeze !== undefined) return value;
   const video = normalizeVideo(value);
-  return { ...sliceSound(value, from, to, length), ...sliceSource(video, from, to, fps) };
+  // The fade-out of a sound that is over before its clip ends with the sound.
+  return {
+    ...sliceSound(value, from, to, soundSeconds(video, length)),
+    ...sliceSource(video, from, to, fps),
+  };
 }
 
 /** The part of a clip from `from` to `to` seconds after its start, as a clip that starts at the time `at`. */
@@ -131,8 +135,7 @@ export function cutClip(clip: Layer, cut: number, id: string): [Layer, Layer] {
   if (!video) return [left, right];
 
   const offset = cut - start;
-  // The fade-out of a sound that is over before its clip ends with the sound.
-  const length = video.oneShot ? Math.min(end - start, passSeconds(video)) : end - start;
+  const length = soundSeconds(video, end - start);
   const sourceCut = video.reverse ? video.end - offset * video.speed : video.start + offset * video.speed;
   if (sourceCut >= video.end || sourceCut <= video.start) {
     throw new Error(t('실제 영상이 재생되는 구간에서 분할하세요.'));

@@ -1,7 +1,7 @@
 /** Finds the silent stretches of a sound clip, as it is heard, and cuts them out. */
 import { roundTo } from '../base/checks.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
-import { normalizeVideo } from '../clips/playback.ts';
+import { normalizeVideo, soundSeconds } from '../clips/playback.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import type { Peaks } from '../mix/ducking.ts';
 import type { Layer } from '../records/project.ts';
@@ -45,13 +45,14 @@ export function keepRanges(
   if (!peaks?.values.length || !(peaks.duration > 0) || !(length > 0)) return [[0, length]];
 
   const { values, duration } = peaks;
+  const heard = soundSeconds(video, length);
   const step = Math.max(0.005, Math.min(0.02, duration / values.length / video.speed / 2));
   const levels: number[] = [];
   for (let time = 0; time < length; time += step) {
     const at = video.start + time * video.speed;
     const bucket = Math.min(values.length - 1, Math.floor((at / duration) * values.length));
     const sounds = at < video.end;
-    levels.push(sounds ? values[bucket]! * video.volume * clipGain(video, time, length) : 0);
+    levels.push(sounds ? values[bucket]! * video.volume * clipGain(video, time, heard) : 0);
     // A clip may outlast its source by years: one level past it stands for all that follow.
     if (!sounds) break;
   }

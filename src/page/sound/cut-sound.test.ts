@@ -6,10 +6,11 @@ import { type RandomSource, randomSource, savable } from '#core/document/testing
 import { splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { createGroup, splitGroup } from '#core/edits/groups/group-edit.ts';
+import { dissolveGroup } from '#core/edits/groups/group-levels.ts';
 import { setGroupSpeed } from '#core/edits/groups/group-timing.ts';
 import { reframeProject } from '#core/edits/resize-canvas.ts';
 import { deriveDucks } from '#core/mix/ducking.ts';
-import type { Layer, Project } from '#core/records/project.ts';
+import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { FX_TYPES } from '#core/sound/audio-fx.ts';
 import { noise } from '#core/sound/testing/signals.ts';
 import { mixAudioChunks } from './export-mix.ts';
@@ -160,6 +161,20 @@ test('a sound that was shorter for a while is heard as before', async () => {
     const [was, is] = [await mixed(savable(project)), await mixed(savable(shortened))];
     expect(largestDifference(was, is), `seed ${seed}`).toBeLessThanOrEqual(1);
   }
+});
+
+test.each<[string, Partial<VideoSettings>, boolean]>([
+  ['a sound that is over before its clip fades out as before', { end: 2, oneShot: true, fadeOut: 1.5 }, true],
+])('where a group is cut, %s', async (_, video, isDissolved) => {
+  const echo = { id: 'echo', clipId: 'a', start: 0, end: 3, effect: { preset: 'reverb' }, enabled: true };
+  const tracks = [{ id: 'a', name: 'a', effectTracks: [{ id: 'lane', name: 'lane', effects: [echo] }] }];
+  const clip = soundClip('a', video, { timing: { start: 0, end: 3 } });
+  const whole = soundProject([clip], { durationInFrames: 90, tracks } as never);
+  const cut = clone(whole);
+  createGroup(cut, ['a'], { id: 'group', mayHoldOne: true });
+  splitGroup(cut, 'group', 1, { partId: 'part' });
+  if (isDissolved) for (const id of ['group', 'part']) dissolveGroup(cut, id);
+  expect(largestDifference(await mixed(whole), await mixed(savable(cut)))).toBeLessThanOrEqual(1);
 });
 
 test('a cut sound goes down for speech as the whole one did', async () => {

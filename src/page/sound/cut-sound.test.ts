@@ -164,6 +164,7 @@ test('a sound that was shorter for a while is heard as before', async () => {
 });
 
 test.each<[string, Partial<VideoSettings>, boolean]>([
+  ['the echo of a loop goes on', { end: 1.25, loop: true }, false],
   ['a sound that is over before its clip fades out as before', { end: 2, oneShot: true, fadeOut: 1.5 }, true],
 ])('where a group is cut, %s', async (_, video, isDissolved) => {
   const echo = { id: 'echo', clipId: 'a', start: 0, end: 3, effect: { preset: 'reverb' }, enabled: true };

@@ -38,8 +38,9 @@ function goesOn(before: HeardClip, next: HeardClip, rate: number): boolean {
   return (
     before.last === next.first &&
     before.clip.src === next.clip.src &&
-    !a.loop &&
-    !b.loop &&
+    a.loop === b.loop &&
+    // The halves of a cut group hold a loop whole, and go on in the same pass.
+    (!a.loop || (a.start === b.start && a.period === b.period)) &&
     a.speed === b.speed &&
     a.video.pitch === b.video.pitch &&
     hasPitchCurve(before) === hasPitchCurve(next) &&

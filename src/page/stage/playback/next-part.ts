@@ -79,7 +79,7 @@ function canPass(view: StageView, next: StageView): boolean {
 /** What a view knows of its element, not of its clip. */
 const OF_ELEMENT = [
   ...(['image', 'parkedAt', 'target', 'moved', 'startedAt', 'playAt', 'waitingAt', 'lastSeek'] as const),
-  ...(['seekCost', 'startSeeked', 'wasPlaying', 'lastTime', 'pace', 'ahead'] as const),
+  ...(['seekCost', 'startSeeked', 'wasPlaying', 'lastTime', 'pace', 'ahead', 'nextPass'] as const),
 ] satisfies (keyof StageView)[];
 const ofElement = (view: StageView) => Object.fromEntries(OF_ELEMENT.map((name) => [name, view[name]]));
 

@@ -23,6 +23,14 @@ test('a clip of the end of a film plays what a shorter one has, and its own part
   expect(parts()).toEqual(before);
 });
 
+test('the still picture of a film goes with its file', () => {
+  const film = testClip('film', { video: { duration: 2, fps: 30 }, poster: 'old.jpg' });
+  playInstead({ layers: [film] }, [MP4], { src: 'new', video: { duration: 2 } });
+  expect(film).not.toHaveProperty('poster');
+  playInstead({ layers: [film] }, ['new'], { src: 'newer', video: { duration: 2 }, poster: 'newer.jpg' });
+  expect(film.poster).toBe('newer.jpg');
+});
+
 test('an animation becomes a picture, and a picture an animation', () => {
   const moving = { duration: 2, fps: 10 };
   const clips = [testClip('picture'), testClip('moving', { video: moving, originalSrc: 'a.gif' })];

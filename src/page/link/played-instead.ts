@@ -51,11 +51,13 @@ function takeMedium(item: Item, { src, originalSrc, dimensions, video, poster }:
   if (dimensions && !isSound && showsFile(item)) {
     item.dimensions = shownSize(dimensions, (item as Layer).sprite);
   }
+  // One that is still to be made only goes where there is none.
+  if (!isSound) delete item.poster;
   if (poster && !isSound) item.poster = poster;
   if (video?.duration) item.video = playedFrom(item.video, video as VideoSettings);
   else if (!isSound) {
     // A picture now, as an animation may become one.
-    for (const key of ['video', 'poster', 'originalSrc'] as const) delete item[key];
+    for (const key of ['video', 'originalSrc'] as const) delete item[key];
   }
 }
 

@@ -10,6 +10,7 @@ import { reachesOut } from '../document/scene-model.ts';
 import { defaultEffect } from '../effects/effect-defaults.ts';
 import { shadowOffset } from '../effects/looks/shadow.ts';
 import { CORNER_KEYS } from '../effects/warp/corner-pin.ts';
+import { seenOutline } from '../graphics/contour-frame.ts';
 import { t } from '../language/i18n.ts';
 import type { Asset, Layer, Project, Rect, Size } from '../records/project.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
@@ -26,7 +27,8 @@ function followed({ layers }: Project, { followContour }: Layer): Layer | undefi
 
 function standing(project: Project, clip: Layer): Layer {
   const source = followed(project, clip);
-  return source ? { ...clip, placement: source.placement, corners: source.corners } : clip;
+  if (!source) return clip;
+  return { ...clip, ...seenOutline(clip, source), placement: source.placement, corners: source.corners };
 }
 
 /** Why these clips can't become one picture, for the person to read; null when they can. */

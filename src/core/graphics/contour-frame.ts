@@ -41,3 +41,14 @@ export function followedPaths(
   const contour = cachedContour(followed.src, threshold, tolerance);
   return contour?.paths.map((loop) => loop.map(([px, py]) => [px * x, py * y]));
 }
+
+/**
+ * What is seen of a shape that follows a clip, as a shape of its own: agents leave a box there, and the clip may have got another
+ * picture. Nothing where that can't be told.
+ */
+export function seenOutline({ shape, followContour }: Layer, followed: Layer): Pick<Layer, 'shape'> | null {
+  // The outline of a sprite sheet is that of all its cells.
+  if (!shape || !followContour || followed.sprite) return null;
+  const paths = followedPaths(shape, followed, followContour);
+  return paths?.length ? { shape: { ...shape, paths } } : null;
+}

@@ -7,7 +7,7 @@ import { groupParent } from '#core/document/group-model.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { copyOnStage } from '#core/edits/groups/group-levels.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
-import { followedPaths } from '#core/graphics/contour-frame.ts';
+import { seenOutline } from '#core/graphics/contour-frame.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { FollowContour, Layer, Placement, Rect, Size, Track } from '#core/records/project.ts';
@@ -88,7 +88,11 @@ export function unlinkContour(clip: Layer): void {
   const followed = clipById(clip.followContour?.sourceId);
   // The two may be in different groups.
   const source = followed && copyOnStage(state, followed, groupParent(state, clip));
-  keepOutline(clip, followed);
+  const outline = followed && seenOutline(clip, followed);
+  if (outline) {
+    Object.assign(clip, outline);
+    drawLater(clip);
+  }
   delete clip.followContour;
   if (source) {
     const { placement, corners, effects = [] } = source;
@@ -110,15 +114,4 @@ export function unlinkContour(clip: Layer): void {
   // The other picked clips follow nothing, or something else.
   session.bulkEdit = null;
   recordEdit();
-}
-
-/** Stores what is seen: agents leave a box there, and the source may have got another picture. */
-function keepOutline(clip: Layer, followed: Layer | undefined): void {
-  const { shape, followContour: link } = clip;
-  // The outline of a sprite sheet is that of all its cells.
-  if (!shape || !link || !followed || followed.sprite) return;
-  const paths = followedPaths(shape, followed, link);
-  if (!paths?.length) return;
-  clip.shape = { ...shape, paths };
-  drawLater(clip);
 }

@@ -9,16 +9,16 @@ import { blindStage, messages, openProject } from '../../session/testing.ts';
 import { exportedPixels, painted } from '../testing.ts';
 import { mergeSelected } from './install.ts';
 
-/** A picture with a different colour in each quarter. */
+/** A picture with a different colour in each quarter but the last, which is transparent. */
 const quarters = () =>
   painted({ width: 200, height: 200 }, (context) => {
-    for (const [at, color] of ['#e33', '#3e3', '#33e', '#ee3'].entries()) {
+    for (const [at, color] of ['#e33', '#3e3', '#33e'].entries()) {
       context.fillStyle = color;
       context.fillRect((at % 2) * 100, at > 1 ? 100 : 0, 100, 100);
     }
   });
 
-/** The outline of such a picture. */
+/** What agents leave as its outline. */
 const paths = [[[0, 0], [200, 0], [200, 200], [0, 200]]]; // biome-ignore format: one line
 const square = { width: 200, height: 200 };
 

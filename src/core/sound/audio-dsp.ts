@@ -16,6 +16,9 @@ const VOLUME_FLOOR = 0.01;
 /** The exponent of e for one decibel: a power of e takes a third of the time that one of ten takes. */
 const NEPERS = Math.LN10 / 20;
 
+/** No sound is so loud; full scale is 1. Such samples, and those that are no numbers, are faults of their file. */
+export const LOUDEST = 256;
+
 export const DUCK_DEFAULTS = { amount: -12, attack: 0.3, release: 0.6 } as const;
 /** Semitones either way. */
 export const MAX_PITCH = 12;

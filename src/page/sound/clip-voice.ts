@@ -3,7 +3,15 @@ import { clipTrackId } from '#core/clips/clips.ts';
 import { trackById } from '#core/clips/project-index.ts';
 import { clipFxBars } from '#core/mix/clip-sound.ts';
 import type { Duck, DuckRange, Project, VideoSettings } from '#core/records/project.ts';
-import { chainPan, clipGain, clipPitch, dbToGain, gainsWithin, panMatrix } from '#core/sound/audio-dsp.ts';
+import {
+  chainPan,
+  clipGain,
+  clipPitch,
+  dbToGain,
+  gainsWithin,
+  LOUDEST,
+  panMatrix,
+} from '#core/sound/audio-dsp.ts';
 import { type ActiveFx, fxActiveAt } from '#core/sound/audio-fx.ts';
 import { createPitchShifter, type PitchShifter } from '#core/sound/audio-pitch.ts';
 import { createSoundFx, type SoundFx } from '#core/sound/fx-chain.ts';
@@ -33,10 +41,10 @@ export interface ClipVoice {
 
 const FULL_SCALE = 32_768;
 /**
- * How much lower a stretch is decoded that reaches full scale. The preview plays louder peaks whole, and only its limiter
- * lowers them: surround sound, mixed to two sides, can be 2.4 times as loud as full scale.
+ * A stretch that reaches full scale is decoded lower, too. The preview plays louder peaks whole, and only its limiter lowers
+ * them: surround sound, mixed to two sides, can be 2.4 times as loud as full scale, and sound in decimals has no limit.
  */
-const ROOM = 1 / 4;
+const ROOM = [1, 1 / 4, 1 / LOUDEST];
 const FX_PIECE = 128;
 /** Short, so that the page answers in between, and that fades and ducking are reckoned only about where they are. */
 const PIECE = 4096;
@@ -169,23 +177,29 @@ function createPart(
   };
 }
 
-/** Decodes a stretch with all its peaks, as interleaved stereo; full scale is 1. */
+/**
+ * Decodes a stretch with all its peaks, as interleaved stereo; full scale is 1. What is out of all measure is a broken sample of
+ * the file, and silent as in the preview.
+ */
 async function decodeWhole(
   decode: AudioDecoder,
   clip: HeardClip['clip'],
   request: DecodeRequest,
 ): Promise<Float32Array> {
-  const samples = await decode(clip, request);
-  const isCutOff = samples.some((sample) => sample >= FULL_SCALE - 1 || sample <= -FULL_SCALE);
-  if (!isCutOff) return divided(samples, FULL_SCALE);
-  return divided(await decode(clip, { ...request, gain: ROOM }), FULL_SCALE * ROOM);
-}
-
-/** A loop takes a fraction of the time that `Float32Array.from` does. */
-function divided(samples: Int16Array, full: number): Float32Array {
-  const parts = new Float32Array(samples.length);
-  for (let i = 0; i < parts.length; i++) parts[i] = samples[i]! / full;
-  return parts;
+  let whole = new Float32Array();
+  for (const gain of ROOM) {
+    const samples = await decode(clip, gain === 1 ? request : { ...request, gain });
+    if (!whole.length) whole = new Float32Array(samples.length);
+    let isCutOff = false;
+    for (let i = 0; i < samples.length; i++) {
+      const sample = samples[i]!;
+      if (whole[i]) continue;
+      if (sample < FULL_SCALE - 1 && sample > -FULL_SCALE) whole[i] = sample / (FULL_SCALE * gain);
+      else isCutOff = true;
+    }
+    if (!isCutOff) break;
+  }
+  return whole;
 }
 
 /** Gives the clip's sound from output sample `cursor` on, which is its own sample `local`. */

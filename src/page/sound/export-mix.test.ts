@@ -52,6 +52,15 @@ test('surround sound that is louder than full scale keeps its peaks until the li
   expect(error(samples, (at) => written(recorded(at) / 32_768))).toBe(0);
 });
 
+test('a broken sample in a file with decimals is silent, and all others are heard, however loud', async () => {
+  const loud = (index: number) => (index === 48_000 ? -Infinity : recorded(index) * 20);
+  const { decode } = madeDecoder(loud);
+  const project = soundProject([soundClip('a', { volume: 0.05 }, { timing: { start: 0, end: 3 } })]);
+  const { samples } = await mixed(project, { decode, end: 3 });
+  expect(samples[48_000]).toBe(0);
+  expect(error(samples, (at) => (at === 48_000 ? 0 : written(recorded(at) / 32_768)))).toBeLessThan(15);
+});
+
 test('a limiter shifts nothing and changes no length, however short the range', async () => {
   const { decode } = madeDecoder((index) => recorded(index) >> 1);
   const clips = [soundClip('a', {}, { timing: { start: 0, end: 20 } })];

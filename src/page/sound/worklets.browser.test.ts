@@ -139,24 +139,27 @@ test('an effect whose clip has stopped fades out', async () => {
   expect(difference(sound.subarray(stop + 900), heard.left.subarray(stop + 900))).toBe(0);
 });
 
-test('a sample that is no number is silent, and all behind it is heard and measured', async () => {
-  const sound = sine(1000, RATE, 0.5, RATE);
-  const whole = sound.with(1000, 0);
-  const broken = sound.with(1000, Number.NaN);
-  const bars: FxBar[] = [
-    { type: 'eq', start: 0, end: 9, eqLow: 6 },
-    { type: 'reverb', start: 0, end: 9 },
-  ];
-  const messages = { 0: { bars, clock: { clipTime: 0, at: 0 } } };
-  const heard = (samples: Float32Array<ArrayBuffer>) =>
-    Promise.all([
-      rendered('vimbrel-fx', samples, { messages }),
-      rendered('vimbrel-pitch', samples),
-      rendered('vimbrel-master', samples),
-    ]);
-  const [expected, actual] = [await heard(whole), await heard(broken)];
-  for (const [index, { left, readings }] of actual.entries()) {
-    expect(difference(expected[index]!.left, left)).toBe(0);
-    expect(readings.at(-1)).toEqual(expected[index]!.readings.at(-1));
-  }
-});
+test.each([Number.NaN, 1e30])(
+  'a broken sample (%d) is silent, and all behind it is heard and measured',
+  async (sample) => {
+    const sound = sine(1000, RATE, 0.5, RATE);
+    const whole = sound.with(1000, 0);
+    const broken = sound.with(1000, sample);
+    const bars: FxBar[] = [
+      { type: 'eq', start: 0, end: 9, eqLow: 6 },
+      { type: 'reverb', start: 0, end: 9 },
+    ];
+    const messages = { 0: { bars, clock: { clipTime: 0, at: 0 } } };
+    const heard = (samples: Float32Array<ArrayBuffer>) =>
+      Promise.all([
+        rendered('vimbrel-fx', samples, { messages }),
+        rendered('vimbrel-pitch', samples),
+        rendered('vimbrel-master', samples),
+      ]);
+    const [expected, actual] = [await heard(whole), await heard(broken)];
+    for (const [index, { left, readings }] of actual.entries()) {
+      expect(difference(expected[index]!.left, left)).toBe(0);
+      expect(readings.at(-1)).toEqual(expected[index]!.readings.at(-1));
+    }
+  },
+);

@@ -2,6 +2,7 @@
  * The preview's processors on the audio thread: the sound maths of the export, so that both sound the same. This file
  * is bundled on its own and imports nothing of the page.
  */
+import { LOUDEST } from '#core/sound/audio-dsp.ts';
 import { type ActiveFx, type FxBar, fxActiveAt } from '#core/sound/audio-fx.ts';
 import { createPitchShifter } from '#core/sound/audio-pitch.ts';
 import { createSoundFx } from '#core/sound/fx-chain.ts';
@@ -32,9 +33,9 @@ function copyInput(inputs: Ports, left: Float32Array, right: Float32Array): void
   silenceFaults(right);
 }
 
-/** Some programs write sound files with samples that are no numbers. One of them would silence a filter for good. */
+/** Some programs write sound files with broken samples. One of them would silence a filter for good, or let an echo roar. */
 function silenceFaults(samples: Float32Array): void {
-  for (let i = 0; i < samples.length; i++) if (!Number.isFinite(samples[i])) samples[i] = 0;
+  for (let i = 0; i < samples.length; i++) if (!(Math.abs(samples[i]!) < LOUDEST)) samples[i] = 0;
 }
 
 function highest(samples: Float32Array, before: number): number {

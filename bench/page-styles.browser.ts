@@ -1,11 +1,14 @@
 /**
  * What the browser itself does after a small change, among few clips and among many: the styles that it works out anew when
- * one control is disabled, snap lines come and go or a panel gets wider, and the layers that it puts together when a zoomed timeline scrolls.
+ * one control is disabled, snap lines come and go or a panel gets wider, and the layers that it puts together when a zoomed
+ * timeline scrolls, or the playhead moves over the whole film.
  */
 import { framePainted } from '#page/kit/next-frame.ts';
 import { renderTimeline } from '#page/session/refresh.ts';
+import { session } from '#page/session/session.ts';
 import { installStage } from '#page/stage/install.ts';
 import { installTimeline } from '#page/timeline/install.ts';
+import { updateTimelinePlayhead } from '#page/timeline/playhead.ts';
 import { setTimelineZoom, stopTimelineZoom } from '#page/timeline/zoom.ts';
 import { measureByTurns, ratio } from './measure.ts';
 import { buildPage, openClips } from './support/whole-page.ts';
@@ -27,7 +30,11 @@ async function open(clips: number): Promise<void> {
     await framePainted();
   }
   root.scrollTop = 0;
-  setTimelineZoom(3);
+  await zoomTo(3);
+}
+
+async function zoomTo(zoom: number): Promise<void> {
+  setTimelineZoom(zoom);
   stopTimelineZoom();
   renderTimeline();
   await framePainted();
@@ -36,7 +43,7 @@ async function open(clips: number): Promise<void> {
 const times = 20;
 async function measurePage(clips: number) {
   await open(clips);
-  return measureByTurns(
+  const zoomed = await measureByTurns(
     {
       [`${clips} clips: a control is disabled`]: async () => {
         control.disabled = !control.disabled;
@@ -60,10 +67,22 @@ async function measurePage(clips: number) {
     },
     times,
   );
+  await zoomTo(1);
+  const whole = await measureByTurns(
+    {
+      [`${clips} clips: the playhead moves`]: async () => {
+        session.frame = (session.frame + 9) % 900;
+        updateTimelinePlayhead();
+        await framePainted();
+      },
+    },
+    times,
+  );
+  return { ...zoomed, ...whole };
 }
 
 const few = Object.values(await measurePage(30));
 const many = Object.values(await measurePage(900));
-for (const [index, name] of ['a control', 'snap lines', 'a panel', 'a scroll'].entries()) {
+for (const [index, name] of ['a control', 'snap lines', 'a panel', 'a scroll', 'the playhead'].entries()) {
   ratio(`thirty times the clips: ${name}`, many[index]!, few[index]!);
 }

@@ -7,6 +7,15 @@ const MIN_GROUP_TOOLS = 110;
 /** A scroll shows so many pixels before the page hears of it. */
 const AHEAD = 60;
 
+const isNear = (bar: DOMRect, view: DOMRect) =>
+  bar.bottom > view.top - AHEAD && bar.top < view.bottom + AHEAD;
+
+/** A text that takes all of its bar has nowhere to move. */
+function hasRoom(bar: HTMLElement): boolean {
+  const text = bar.querySelector('.bar-text');
+  return text !== null && text.scrollWidth <= text.clientWidth;
+}
+
 /** Measures every bar and chip, and returns what then moves them. */
 export function stickToView(): () => void {
   const root = control('effectTimeline');
@@ -22,9 +31,11 @@ export function stickToView(): () => void {
   const viewRight = box.left + root.clientWidth;
   const { left, width } = cell.getBoundingClientRect();
 
+  // Each held text costs the browser two layers, and every drawn frame compares those with thousands of bars.
   const texts = Array.from(bars, (bar) => {
     const [from, to] = ['--at', '--to'].map((end) => left + Number(bar.style.getPropertyValue(end)) * width);
-    return { bar, isHeld: from! < viewLeft + AHEAD && to! > viewLeft };
+    const isCut = from! < viewLeft + AHEAD && to! > viewLeft;
+    return { bar, isHeld: isCut && isNear(bar.getBoundingClientRect(), box) && hasRoom(bar) };
   });
   const barOf = ({ dataset }: HTMLElement) => {
     const from = Number(dataset.from ?? Number.NaN) * width;

@@ -29,3 +29,11 @@ export function union(a: Rect, b: Rect): Rect {
 
 /** A window of a texture in fractions of its size; it may reach past the picture. */
 export type UvWindow = [u: number, v: number, width: number, height: number];
+
+/** The same window in fractions of a part of the texture, as a cell of a sprite sheet is one. */
+export function windowIn(
+  [left, top, width, height]: Readonly<UvWindow>,
+  [u, v, across, down]: Readonly<UvWindow>,
+): UvWindow {
+  return [(u - left) / width, (v - top) / height, across / width, down / height];
+}

@@ -1,6 +1,6 @@
 /** A node's picture on its way through the passes, and the one way to draw it. */
 
-import type { UvWindow } from '#core/base/geometry.ts';
+import { type UvWindow, windowIn } from '#core/base/geometry.ts';
 import { applyMatrix, type Matrix, multiply } from '#core/base/matrix.ts';
 import { project, toGl } from '#core/effects/warp/corner-pin.ts';
 import { blendIndex } from '#core/graphics/blend-mode.ts';
@@ -223,13 +223,12 @@ export function createPictureDrawing(device: Device, targets: Targets): PictureD
       const texture = targets.create(Math.round(width * sheet.width), Math.round(height * sheet.height), {
         mipmapped: true,
       });
-      const uvRect = [left, top, width, height];
+      const uvRect: UvWindow = [left, top, width, height];
       targets.draw(texture, fullPass(bare, { source: picture.texture, uvRect, opacity: 1 }));
-      const [u, v, w, h] = picture.uv;
       return {
         ...picture,
         texture,
-        uv: [(u - left) / width, (v - top) / height, w / width, h / height],
+        uv: windowIn(uvRect, picture.uv),
         // What shows the part as it is goes on to its edges, which may lie within a pixel.
         clip: picture.clip && !picture.uv.every((side, index) => side === part[index]),
       };

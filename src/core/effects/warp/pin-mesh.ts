@@ -1,6 +1,6 @@
 /** The elastic sheet under a pinned picture: a grid of cells over its opaque part, and how it is drawn. */
 
-import type { UvWindow } from '../../base/geometry.ts';
+import { type UvWindow, windowIn } from '../../base/geometry.ts';
 import type { AlphaAnalysis } from '../../clips/alpha-geometry.ts';
 import type { PicturePoint } from '../../records/looks.ts';
 import type { Rect } from '../../records/project.ts';
@@ -94,7 +94,7 @@ function buildMesh(contour: Contour, density: number, uv: UvWindow, cell: UvWind
     edges: [],
     width,
     height,
-    uv: [...placeIn(cell, uv[0], uv[1]), uv[2] / cell[2], uv[3] / cell[3]],
+    uv: windowIn(cell, uv),
     cell,
   };
   const pointAt = (x: number, y: number): number => {

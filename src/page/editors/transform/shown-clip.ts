@@ -1,5 +1,6 @@
 /** The selected clip as the frame on the canvas has it: what is drawn around it lies where the compositor drew it. */
 
+import { type UvWindow, windowIn } from '#core/base/geometry.ts';
 import { applyMatrix } from '#core/base/matrix.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { cornerPoints, project } from '#core/effects/warp/corner-pin.ts';
@@ -14,7 +15,15 @@ import { shownScene } from '../../stage/preview.ts';
 export interface ShownClip
   extends Pick<
     CanvasNode,
-    'matrix' | 'parentMatrix' | 'content' | 'uv' | 'homography' | 'lightAngle' | 'shape' | 'shapeSize'
+    | 'matrix'
+    | 'parentMatrix'
+    | 'content'
+    | 'uv'
+    | 'cell'
+    | 'homography'
+    | 'lightAngle'
+    | 'shape'
+    | 'shapeSize'
   > {
   readonly clip: Layer;
 }
@@ -26,6 +35,8 @@ export function shownClip(): ShownClip | null {
   const node = sceneLayerAt(shownScene(), clip.id);
   return node ? { ...node, clip } : null;
 }
+
+const WHOLE: UvWindow = [0, 0, 1, 1];
 
 let latest: ShownClip | null = null;
 
@@ -45,10 +56,10 @@ export function cornersOnCanvas({ clip, content, matrix }: ShownClip): Point[] {
   return cornerPoints(content, clip.corners).map(([x, y]) => applyMatrix(matrix, x, y));
 }
 
-/** From fractions of the clip's picture to the canvas, through crops and moved corners. */
+/** From fractions of the clip's picture, or of a sprite's cell, to the canvas, through crops and moved corners. */
 export function pictureToCanvas(shown: ShownClip) {
-  const { content, uv = [0, 0, 1, 1], homography, matrix } = shown;
-  const [left, top, width, height] = uv;
+  const { content, uv = WHOLE, cell = WHOLE, homography, matrix } = shown;
+  const [left, top, width, height] = windowIn(cell, uv);
   const picture = pictureInBox(shown);
   return ([u, v]: Readonly<PicturePoint>): Point => {
     const x = content.x + ((picture.x + u * picture.width - left) / width) * content.width;

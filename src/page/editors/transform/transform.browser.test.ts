@@ -197,6 +197,9 @@ test('the line of a mask lies on its edge, through moved corners and crops', asy
   await expectAround(pathPoints('.mask-outline'), isRed);
   open({ mask, effects: [{ id: 'e', start: 0, end: 8, effect: zoom } as EffectSegment] });
   await expectAround(pathPoints('.mask-outline'), isRed);
+  const sprite = { columns: 2, rows: 2, count: 4, fps: 1, actions: [] };
+  open({ mask, sprite, dimensions: { width: 100, height: 50 } });
+  await expectAround(pathPoints('.mask-outline'), isRed);
   const paths = [[[0, 50], [200, 50]]]; // biome-ignore format: one line
   const line = { type: 'path', ...PICTURE, paths, closed: false, strokeWidth: 100, stroke: '#ff0000' };
   const shape = normalizeShape({ ...line, strokeCap: 'square' });

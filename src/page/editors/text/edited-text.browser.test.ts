@@ -80,6 +80,17 @@ test('a text that is changed, and then as it was, leaves no undo step', async ()
   expect(session.history.length).toBe(1);
 });
 
+test('a copy that is made while a font or picture loads gets it, too', async () => {
+  openProject([title('a', 'One'), title('b', 'One')]);
+  const picture = document.createElement('canvas').toDataURL();
+  const fills = [{ type: 'image', src: picture }];
+  const given = changeTexts({ ids: ['a'], build: (text) => normalizeText({ ...text, fills }) });
+  session.state.layers.push({ ...structuredClone(layer('a')), id: 'copy' });
+  await given;
+  const counts = ['a', 'copy', 'b'].map((id) => layer(id).text!.fills.length);
+  expect(counts).toEqual([1, 1, 0]);
+});
+
 test('words that are typed into half a text all appear there, and have their old way once they are back', async () => {
   const motion = { before: 0, after: 2 };
   const text = normalizeText({ content: 'Hello my dear friends', reveal: 'words' });

@@ -31,7 +31,12 @@ export interface TextChange {
   also?(clip: Layer): Partial<Layer>;
 }
 
-const queue = createChangeQueue<TextChange>({
+interface WaitingChange extends TextChange {
+  /** The clips that were there when it was made. */
+  readonly known: ReadonlySet<string>;
+}
+
+const queue = createChangeQueue<WaitingChange>({
   load(change) {
     const changed = changedTexts(change);
     const texts = changed.map(({ text }) => text);
@@ -58,7 +63,7 @@ export function onTextChange(listener: () => void): void {
 
 /** Settles when the change is live, or refused: false. */
 export function changeTexts(change: TextChange): Promise<boolean> {
-  return queue.add(change);
+  return queue.add({ ...change, known: new Set(session.state.layers.map(({ id }) => id)) });
 }
 
 function canBeDrawn(text: TextRecord): boolean {
@@ -74,14 +79,16 @@ export async function prepareTexts(texts: readonly TextRecord[]): Promise<void> 
   await Promise.all([loadTextFonts(texts), prepareCanvasImages(sources, mediaUrl)]);
 }
 
-function changedTexts({ ids, build }: TextChange): { clip: Layer; text: TextRecord }[] {
-  return ids.flatMap((id) => {
-    const clip = clipById(id);
-    return clip?.text ? [{ clip, text: build(clip.text, clip) }] : [];
-  });
+function changedTexts({ ids, build, known }: WaitingChange): { clip: Layer; text: TextRecord }[] {
+  const clips = ids.flatMap((id) => clipById(id) ?? []).filter(({ text }) => text);
+  // What was cut off them, or copied, while the change waited for its font.
+  const copies = session.state.layers.filter(
+    (copy) => copy.text && !known.has(copy.id) && clips.some(({ text }) => sameJson(text, copy.text)),
+  );
+  return [...clips, ...copies].map((clip) => ({ clip, text: build(clip.text!, clip) }));
 }
 
-function makeLive(change: TextChange): void {
+function makeLive(change: WaitingChange): void {
   const drawn = changedTexts(change).flatMap(({ clip, text }) => {
     const fresh = { ...clip, ...redrawnText(clip, text, pictureSize(clip, text)) };
     const more = change.also?.(fresh);

@@ -519,6 +519,23 @@ test.each<[string, string, [number, number]]>([
   },
 );
 
+test('each letter has the colour that either side has given it, and nobody has to choose unless both have', () => {
+  const say = (...runs: object[]) =>
+    edited(
+      film(),
+      (project) => void Object.assign(clipOf(project, 'title'), { text: { content: 'Hello world', runs } }),
+    );
+  const [red, green] = [
+    { start: 0, end: 5, color: '#ff0000' },
+    { start: 6, end: 11, color: '#00ff00' },
+  ];
+  const { project, conflicts } = mergeFilms(say(), say(red), say(green));
+  expect([clipOf(project, 'title').text!.runs, conflicts]).toEqual([[red, green], []]);
+  const disputed = mergeFilms(say(), say(red), say({ ...green, start: 4 }));
+  expect(clipOf(disputed.project, 'title').text!.runs).toEqual([red]);
+  expect(disputed.conflicts.map(({ path }) => path.join(' '))).toEqual(['layers title text runs']);
+});
+
 test('a number counts to what one side writes though the other one has let it count', () => {
   const [base, counting, written] = [film(), film(), film()];
   const text = { content: '100 songs' };

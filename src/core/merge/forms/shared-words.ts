@@ -2,8 +2,9 @@
  * Documents tell the styles of single letters and the alignment of lines by their places in the words. Where both sides have worked on a text,
  * all copies have the same words before these are joined, as if they had been typed there.
  */
-import { conflictAt, projectEqual } from '../../document/project-merge.ts';
+import { conflictAt, mergeProject, projectEqual } from '../../document/project-merge.ts';
 import { rewordText } from '../../graphics/text/text-edit.ts';
+import type { TextRun } from '../../records/graphics.ts';
 import type { Conflict, Layer } from '../../records/project.ts';
 import { clipsById, type Sides } from '../sides.ts';
 
@@ -13,11 +14,14 @@ export function shareWords([base, local, remote]: Sides, conflicts: Conflict[]):
     const copies = [before.get(clip.id), clip, theirs.get(clip.id)];
     if (!copies.every(hasWords)) continue;
     const [old, mine, other] = copies.map(({ text }) => text) as [Text, Text, Text];
-    if (mine.content === old.content && other.content === old.content) continue;
     if (projectEqual(old, mine) || projectEqual(old, other)) continue;
     const words = mine.content === old.content ? other.content : mine.content;
+    const areStyled = [mine, other].every(({ runs }) => !projectEqual(old.runs, runs));
+    if (!areStyled && [old, mine, other].every(({ content }) => content === words)) continue;
     try {
       const texts = copies.map(({ text }) => rewordText(text!, words));
+      const runs = joinedRuns(texts);
+      if (runs) for (const text of texts.slice(1)) text.runs = runs;
       for (const [place, copy] of copies.entries()) copy.text = texts[place]!;
     } catch {
       // The check of the whole document tells an agent what is wrong with its styles.
@@ -27,6 +31,24 @@ export function shareWords([base, local, remote]: Sides, conflicts: Conflict[]):
     const disputed = { base: old.content, local: words, remote: other.content };
     conflicts.push(conflictAt(['layers', clip.id, 'text', 'content'], disputed));
   }
+}
+
+/** The styles that both have given to single letters; null where they want one otherwise. */
+function joinedRuns(texts: readonly Text[]): TextRun[] | null {
+  const ends = texts.flatMap(({ runs }) => runs.flatMap(({ start, end }) => [start, end]));
+  const offsets = [...new Set(ends)].sort((a, b) => a - b);
+  const joined: TextRun[] = [];
+  for (const [index, end] of offsets.slice(1).entries()) {
+    const start = offsets[index]!;
+    const [old, mine, other] = texts.map(({ runs }) => {
+      const run = runs.find((one) => one.start <= start && start < one.end);
+      return { ...run, start, end };
+    }) as [TextRun, TextRun, TextRun];
+    const { project: run, conflicts } = mergeProject(old, mine, other);
+    if (conflicts.length) return null;
+    if (Object.keys(run).length > 2) joined.push(run);
+  }
+  return joined;
 }
 
 type Text = NonNullable<Layer['text']>;

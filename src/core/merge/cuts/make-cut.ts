@@ -1,4 +1,5 @@
-/** Makes a cut of one side in another copy of the project. */
+/** Makes cuts of one side in another copy of the project. */
+import { listsBy } from '../../base/lists-by.ts';
 import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
 import { clipContent, contentStart, partAt } from '../../clips/content.ts';
 import { nearestFrame, projectSeconds, SAME_TIME, timeRange } from '../../clips/time-span.ts';
@@ -14,7 +15,50 @@ import { cutWithStill, shiftClip, shiftClips } from '../../edits/ripple.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { seamsOf } from '../groups/group-lengths.ts';
 import { lanesOf, timedCopy } from '../sides.ts';
-import { type Cut, isHeld, partsOf } from './cuts-since.ts';
+import { type Cut, familyOf, isHeld, partsOf } from './cuts-since.ts';
+
+/** Returns those that have to wait for others. */
+export function makeCuts(project: Project, cuts: readonly Cut[], trimmed: Set<string>): Cut[] {
+  const made = new Set<Cut>();
+  const parted = new Map<Layer, Layer[]>();
+  // Somebody may have cut a thousand pauses out of a film: nobody looks through all its parts for each.
+  for (const [clip, own] of plainCuts(project, cuts)) {
+    const alone = { ...project, layers: [clip] };
+    const parts = new Map<string, Layer[]>();
+    for (const cut of own) {
+      made.add(cut);
+      if (parts.has(cut.part)) continue;
+      makeCut(alone, cut, trimmed);
+      parts.set(cut.part, alone.layers.splice(1));
+    }
+    parted.set(clip, [...alone.layers, ...[...parts.values()].reverse().flat()]);
+  }
+  if (parted.size) project.layers = project.layers.flatMap((clip) => parted.get(clip) ?? clip);
+  return cuts.filter((cut) => !made.has(cut) && !makeCut(project, cut, trimmed));
+}
+
+/** Those that change nothing but a whole clip, which lies in no group, by that clip. */
+function plainCuts({ layers }: Project, cuts: readonly Cut[]): Map<Layer, Cut[]> {
+  const plain = new Map<Layer, Cut[]>();
+  if (!cuts.length) return plain;
+  const ids = new Set(layers.map(({ id }) => id));
+  const families = listsBy(layers, familyOf);
+  /** What takes over from another clip, or follows its outline, with that. */
+  const bound = new Set(
+    layers.flatMap(({ id, transitionIn, followContour }) => [
+      ...(transitionIn ? [id, transitionIn.from] : []),
+      ...(followContour ? [followContour.sourceId] : []),
+    ]),
+  );
+  const isPlain = ({ part, still, pause, freeze, isGroup }: Cut) =>
+    !still && !pause && freeze === undefined && !isGroup && !ids.has(part);
+  for (const [whole, own] of listsBy(cuts, (cut) => cut.whole)) {
+    const [clip, ...others] = families.get(whole) ?? [];
+    if (clip && !others.length && !clip.groupId && !bound.has(clip.id) && own.every(isPlain))
+      plain.set(clip, own);
+  }
+  return plain;
+}
 
 /** Tells whether the copy has the cut now, or can't have it. Groups grow over what a pause in it makes later. */
 export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {

@@ -14,7 +14,7 @@ import { newGroups, shareGroup } from '../groups/new-groups.ts';
 import { isSameDelta, type Times, timesIn } from '../joined-times.ts';
 import { byId, clipsById, type Sides } from '../sides.ts';
 import { type Cut, cutsSince, familyOf, isHeld, noteOther, partsOf } from './cuts-since.ts';
-import { makeCut, renameClip } from './make-cut.ts';
+import { makeCuts, renameClip } from './make-cut.ts';
 
 export interface SharedCuts {
   /** The clips that each side had before, with their tracks. */
@@ -59,7 +59,7 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
       });
     }
     for (const [index, side] of sides.entries()) {
-      const left = waiting[index]!.filter((cut) => !makeCut(side, cut, trimmed));
+      const left = makeCuts(side, waiting[index]!, trimmed);
       if (left.length < waiting[index]!.length) isDone = false;
       waiting[index] = left;
     }

@@ -120,14 +120,13 @@ function replayIn<T>(
   act: (films: Sides) => T,
   indexOf: (found: T) => 1 | 2 | undefined,
 ): T {
-  const edgesIn = (project: Project) => {
-    const seconds = projectSeconds(project);
-    return groupsAround(project, id).map((group) => ({ group, ...clipSpan(group, seconds) }));
-  };
-  const edges = sides.map(edgesIn);
+  const edges = sides.map((side) => {
+    const seconds = projectSeconds(side);
+    return groupsAround(side, id).map((group) => ({ group, ...clipSpan(group, seconds) }));
+  });
   // Groups around it reach over it, too.
-  const reaches = sides.flatMap((side, index) =>
-    groupsAround(side, id).map((one) => keepReach(one, held[index]!.get(one.id))),
+  const reaches = edges.flatMap((around, index) =>
+    around.map(({ group }) => keepReach(group, held[index]!.get(group.id))),
   );
   const found = asFilms(sides, id, held, act);
   for (const reachAgain of reaches) reachAgain();

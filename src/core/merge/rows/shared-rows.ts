@@ -18,7 +18,7 @@ import { removeClips } from '../../edits/remove-clips.ts';
 import { type Shift, shiftClips } from '../../edits/ripple.ts';
 import type { Conflict, Layer, Project } from '../../records/project.ts';
 import { cutsSince } from '../cuts/cuts-since.ts';
-import { makeCut } from '../cuts/make-cut.ts';
+import { makeCuts } from '../cuts/make-cut.ts';
 import { movedTo } from '../given-times.ts';
 import { partNewGroups } from '../groups/new-groups.ts';
 import { isSameDelta } from '../joined-times.ts';
@@ -99,11 +99,9 @@ function shareSplits(sides: Sides): boolean {
   const families = cuts.map((known) => new Set(known.map(({ whole }) => whole)));
   need(![...families[0]!].some((id) => families[1]!.has(id)));
   const all = cuts.flat().sort((a, b) => Number(b.isGroup) - Number(a.isGroup) || b.from - a.from);
+  need(all.every(({ still, pause, freeze }) => !still && !pause && freeze === undefined));
   const trimmed = new Set<string>();
-  for (const cut of all) {
-    need(!cut.still && !cut.pause && cut.freeze === undefined);
-    for (const side of sides) need(makeCut(side, cut, trimmed));
-  }
+  for (const side of sides) need(!makeCuts(side, all, trimmed).length);
   need(!trimmed.size);
   return all.length > 0;
 }

@@ -344,9 +344,10 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
       next &&
       (next.track !== now!.place.track || (!next.hasMoved && (isFaster || !isBehind(next, now!.place))));
     if (isApart) throw new Error('Something else follows');
+    for (const { film, pieces } of taken) for (const one of pieces) film.splice(film.indexOf(one), 1);
+    if (!doesClose) return;
     const known = new Map(films[0].map(({ part, start }) => [part, start]));
-    for (const { film, pieces, place } of taken) {
-      film.splice(0, film.length, ...film.filter((one) => !pieces.includes(one)));
+    for (const { film, place } of taken) {
       const isLater = ({ start }: Pick<Place, 'start'>) => start > place.end - SLACK;
       // The other side's subtitles stay together, wherever the first of them lies.
       const laid = film.filter(({ part, isSubtitle }) => isSubtitle && !known.has(part));
@@ -380,7 +381,6 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
         film.some(
           (one) => one.track === other.track && isSameDelta(one.end, other.start) && !isFollowing(one),
         );
-      if (!doesClose) continue;
       const following = new Set(film.filter((other) => isFollowing(other) && !isBehindOther(other)));
       // There is no room to move it back so far without the clip, or it has only followed something shorter, and lies where the clip did.
       // In a group it has followed what that holds.

@@ -101,7 +101,9 @@ function nameAlike(local: Project, remote: Project, mine: readonly Cut[], theirs
         whole === cut.whole && freeze === cut.freeze && Math.abs(from - cut.from) < frame / 2,
     );
   // Names that the other side has used for another place are free then.
-  for (const cut of theirs) nameApart(local, remote, cut);
+  const taken = new Set<string | undefined>(local.layers.map(({ id }) => id));
+  for (const cut of theirs)
+    if (taken.has(cut.part) || taken.has(cut.still?.id)) nameApart(local, remote, cut);
   for (const cut of theirs) {
     const same = sameAs(cut);
     if (!same) continue;

@@ -287,7 +287,7 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
       const assertFree = (early: number, late: number) => {
         const isInTheWay = ({ id, track, start, end }: Place) =>
           track === first.track && start < late - SLACK && end > early + SLACK && isNew(id);
-        if (film.some(isInTheWay)) throw new Error('Its place is taken');
+        if (film !== films[0] && film.some(isInTheWay)) throw new Error('Its place is taken');
       };
       if (start && timeAt(first, from) < -SLACK) throw new Error('It would begin before the film');
       if (start) assertFree(timeAt(first, from), first.start);

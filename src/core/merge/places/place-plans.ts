@@ -221,7 +221,7 @@ function holdWithSounds(one: Cut, cuts: readonly Cut[]): Edit[] {
 
 /** One history of the film, if it leads to what the side has. */
 function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'isMet'> | undefined {
-  const { old, now, cuts, changes, added, released, remade, homes, reshaped, hasNewGroups } = told;
+  const { old, now, cuts, parted, changes, added, released, remade, homes, reshaped, hasNewGroups } = told;
   const { trims, joins, isFirst, kept, trimmed } = work;
   const { rooms, trimsFirst, areMovesFirst, areRoomsFirst } = history;
   const plain = added.filter((one) => rooms.every(({ place }) => place !== one));
@@ -231,7 +231,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     : undoRooms(untrimmed, rooms, isFirst);
   const early = earlySubtitles(plain, untrimmed, work.subtitles);
   const earlier = earlierEdits(told, work, history, { makes, untrimmed });
-  const film = copyOf(old);
+  const film = copyOf(parted);
   if (!redo([film, film], earlier)) return undefined;
   const [places, before] = [byId(now), byId(old)];
   const parts = new Set(cuts.map(({ part }) => part));
@@ -280,7 +280,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     ...remade.map(put),
   ];
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
-  const edits = [...earlier, ...settled.edits, ...last, ...later];
+  const edits = [...cuts.map(cut), ...earlier, ...settled.edits, ...last, ...later];
   const faster = work.faster.size ? now.filter(({ id }) => work.faster.has(id)) : [];
   const moved = new Set([...settled.moved, ...settled.strays]);
   // What follows a clip that has got longer or shorter goes along with its end. So does the clip itself where it begins as before.
@@ -336,9 +336,9 @@ function earlySubtitles(plain: readonly Place[], unpushed: Film, subtitles: Read
   return laid.some(isPushed) ? laid.map(({ id }) => places.get(id)!) : [];
 }
 
-/** What was done before clips were moved. `makes` lets new ones make room, and `untrimmed` is the film before that. */
+/** What was done between cuts and moves. `makes` lets new ones make room, and `untrimmed` is the film before that. */
 function earlierEdits(
-  { old, cuts, parted, gone }: ToldPlaces,
+  { parted, gone }: ToldPlaces,
   { leaving, trims: alone, alongs = alone, joins, others, carried, drawn, kept, left, isFirst }: Work,
   { closes, areAlong, trimsFirst, areSpeedsFirst, areRoomsFirst, areTakesLast }: History,
   { makes, untrimmed }: { makes: readonly Edit[]; untrimmed: Film },
@@ -359,7 +359,6 @@ function earlierEdits(
       }),
     );
   const editsWith = (open?: ReadonlyMap<string, number>): Edit[] => [
-    ...cuts.map(cut),
     ...leaving,
     ...(areRoomsFirst ? makes : []),
     ...(trimsFirst && !areSpeedsFirst ? trims : []),
@@ -374,7 +373,7 @@ function earlierEdits(
   ];
   const unclosed = editsWith();
   if (closes === 'nothing') return unclosed;
-  const film = copyOf(old);
+  const film = copyOf(parted);
   if (!redo([film, film], unclosed)) return unclosed;
   const places = byId(untrimmed);
   // What isn't where it would be then was drawn there.

@@ -201,10 +201,12 @@ function open(text: string): Project {
   return completeProject(expandAgentProject(document, { media, texts }));
 }
 
-/** What an agent's apply waits for, beside what a person waits for who opens the project. */
+/** What an agent's apply waits for, beside what a person waits for who opens what the agent has written. */
 async function mergeBesideOpening(name: string, project: Project, sides: readonly [Edit, Edit]) {
-  const text = JSON.stringify(withoutDrawn(project));
-  const [base, local, remote] = [() => {}, ...sides].map((edit) => mergedForm(edited(open(text), edit)));
+  const begun = open(JSON.stringify(withoutDrawn(project)));
+  const [mine, theirs] = sides.map((edit) => edited(begun, edit)) as [Project, Project];
+  const [base, local, remote] = [begun, mine, theirs].map(mergedForm);
+  const text = JSON.stringify(withoutDrawn(theirs));
   const measured = await measureByTurns(
     {
       [`${name}: opening`]: async () => mergedForm(open(text)),
@@ -237,6 +239,7 @@ await mergeBesideOpening('2000 captions, a clip of each side among them', captio
   putClip('mine', 2000),
   putClip('theirs', 3000),
 ]);
+await mergeBesideOpening('a talk gets an intro, and loses 1000 pauses', recording(), [putIntro, cutPauses]);
 const parts = normalizeProject(edited(recording(), cutPauses));
 await mergeBesideOpening('1000 parts with their sounds, an intro', parts, [putIntro, lookAnew]);
 await mergeBesideOpening('1000 parts with their sounds, stills', parts, [holdSome, lookAnew]);

@@ -99,9 +99,10 @@ export function moveContents(from: string, to: string, listed: readonly string[]
   for (const asset of assets()) if (asset.folder) asset.folder = follow(asset.folder);
 }
 
-/** The path that somebody typed. Throws what is wrong with it. */
+/** The path that somebody typed, maybe with blanks around its slashes. Throws what is wrong with it. */
 export function typedFolder(text: string): string {
-  const path = normalizeAssetFolder(text);
+  const names = text.split('/').map((name) => name.trim());
+  const path = normalizeAssetFolder(names.join('/'));
   if (!path) throw new Error(t('폴더 이름을 입력하세요.'));
   return path;
 }

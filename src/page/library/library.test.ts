@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
+import { normalizeProject } from '#core/document/project.ts';
 import { MP4, PNG, savable, WAV } from '#core/document/testing.ts';
 import { registerMedia, soundOf } from '#core/media/media-store.ts';
 import type { Asset, Project } from '#core/records/project.ts';
@@ -11,7 +12,7 @@ import { countUses } from './asset-uses.ts';
 import { deleteSelection } from './delete-assets.ts';
 import { clearSelection, selectEntry, selectedEntries } from './entry-selection.ts';
 import { libraryContents, nearestFolder } from './library-contents.ts';
-import { assetFolderOf, folderTargets, libraryFolders, listFolders } from './library-folders.ts';
+import { assetFolderOf, folderTargets, libraryFolders, listFolders, typedFolder } from './library-folders.ts';
 import { assetMenu, folderEntryMenu, manageMenu } from './library-menus.ts';
 import { library } from './library-state.ts';
 import { moveAssets, moveFolder } from './move-assets.ts';
@@ -164,6 +165,13 @@ describe('moving', () => {
     expect(() => listFolders(['one more'])).toThrow('에셋 폴더는 최대 256개까지 만들 수 있습니다.');
     expect(session.state).toEqual(before);
     savable(session.state);
+  });
+
+  test('a folder that is typed with blanks around its slash is the same once it is saved', () => {
+    listFolders([typedFolder(' Photos / 2024 ')]);
+    const { assetFolders } = session.state;
+    expect(assetFolders).toContain('Photos');
+    expect(normalizeProject(session.state).assetFolders).toEqual(assetFolders);
   });
 
   test('a full list of folders can still be put in order, but no path gets longer than can be saved', async () => {

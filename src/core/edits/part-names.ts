@@ -2,6 +2,8 @@
  * Names of what a cut makes. They follow from the new part's id and from what was cut, however often that was cut before: the
  * same cuts, in any order, give the same names in every copy of a document.
  */
+import type { Layer } from '../records/project.ts';
+
 const NAMED = /--p[0-9a-z]+$/;
 const LONGEST = 60;
 
@@ -25,6 +27,10 @@ export function partNames(part: string, ids: readonly string[]): Map<string, str
 
 /** What a record was called before anything was cut. */
 export const nameBefore = (id: string): string => id.replace(NAMED, '');
+
+/** The clip that all parts of a clip were cut from, by a cut of it or of its group. */
+export const wholeName = ({ id, partOf }: Pick<Layer, 'id' | 'partOf'>): string =>
+  nameBefore(partOf?.clip ?? id);
 
 /** The name of a record of one part, had that part been called `next`. Records that no cut has named keep their names. */
 export function renamedPart(id: string, part: string, next: string): string {

@@ -2,7 +2,7 @@
 
 import { applyMatrix, identity, inverseAffine, type Matrix, multiply } from '../base/matrix.ts';
 import { firstById, indexed } from '../clips/project-index.ts';
-import { nameBefore } from '../edits/part-names.ts';
+import { wholeName } from '../edits/part-names.ts';
 import { hexToRgb } from '../effects/looks/color-grade.ts';
 import { lightStyle } from '../effects/looks/light.ts';
 import { shadowStyle } from '../effects/looks/shadow.ts';
@@ -142,7 +142,7 @@ type PlaceOf = (id: string) => Place | undefined;
 export function finishLights(scene: FrameScene, project: Project): void {
   const places = new Map<string, Place>();
   const clipOf = clipsById(project);
-  const wholeOf = (id: string) => nameBefore(clipOf(id)?.partOf?.clip ?? id);
+  const wholeOf = (id: string) => wholeName(clipOf(id) ?? { id });
   // A lamp that was cut, or whose group was, goes on in its next part.
   const placeOf: PlaceOf = (id) => {
     if (places.has(id)) return places.get(id);

@@ -1,6 +1,6 @@
 /** Echoes: copies of a clip as it was some frames ago, each fainter than the one after it. */
 
-import { nameBefore } from '../edits/part-names.ts';
+import { wholeName } from '../edits/part-names.ts';
 import { animatedValue } from '../effects/motion/animation.ts';
 import { momentOf, motionFrames } from '../effects/motion/moment.ts';
 import type { EffectSegment } from '../records/effects.ts';
@@ -56,9 +56,8 @@ function earlierPart(project: Project, range: EffectSegment, past: number): stri
     const frames = motionFrames(other, durationInFrames, fps);
     return frames.start <= past && past < frames.end && frames.first === first;
   };
-  // Members of a cut group are parts of one clip by their names.
   const wholeOf = ({ clipId = '' }: EffectSegment) =>
-    nameBefore(layers.find(({ id }) => id === clipId)?.partOf?.clip ?? clipId);
+    wholeName(layers.find(({ id }) => id === clipId) ?? { id: clipId });
   const lanes = tracks.flatMap((track) => track.effectTracks ?? []).map(({ effects }) => effects);
   const beside = lanes.find((effects) => effects.includes(range))?.find(isEarlier);
   const earlier =

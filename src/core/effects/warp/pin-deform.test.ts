@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest';
+import type { UvWindow } from '../../base/geometry.ts';
 import { alphaGeometry, rememberContour } from '../../clips/alpha-geometry.ts';
 import type { EffectSegment, Pin } from '../../records/effects.ts';
 import { normalizeEffect } from '../effects.ts';
@@ -219,5 +220,19 @@ describe('a pinned clip', () => {
     const mesh = meshAt([range({ pinMode: 'hold' })], 59)!;
     expect(contourOutline(mesh, contour, content, false)[0]![1]).toEqual([130, 0]);
     expect(contourOutline(mesh, contour, content, true)[0]![1]![0]).toBeGreaterThan(130);
+  });
+
+  test('shows the outline of the cell that a sprite shows, not of those beside it', () => {
+    const figures = contourOf(40, 10, (x) => x % 20 > 4 && x % 20 < 15);
+    rememberContour('data:sheet', 8, 0, figures);
+    const cell: UvWindow = [0.5, 0, 0.5, 1];
+    const shown = { content, uv: cell, cell };
+    const mesh = pinMeshAt({ src: 'data:sheet' }, [range({ pinMode: 'hold' })], 59, 90, 30, shown)!;
+    expect(contourOutline(mesh, figures, content, false)).toEqual([
+      [5, 15, 15, 5].map((x, at) => [
+        content.x + (x / 20) * content.width,
+        content.y + (at > 1 ? content.height : 0),
+      ]),
+    ]);
   });
 });

@@ -284,7 +284,7 @@ export function meshPoint({ topology, positions }: PulledMesh, u: number, v: num
   );
 }
 
-/** The picture's outline in the clip's box, as it lies at rest or as the pins bend it. */
+/** The outline of the picture, or of what a sprite shows of it, in the clip's box: at rest or as the pins bend it. */
 export function contourOutline(
   deformed: DeformedMesh,
   contour: Contour,
@@ -292,11 +292,15 @@ export function contourOutline(
   bent: boolean,
 ): BoxPoint[][] {
   const { topology, render } = deformed;
-  return contour.paths.map((path) =>
-    path.map(([x, y]) => {
-      const [u, v] = placeIn(topology.cell, x / contour.width, y / contour.height);
-      if (!bent) return boxPoint([u, v], content, topology.uv);
-      return throughGrid(topology, u, v, (vertex) => render.positions[vertex])!;
-    }),
-  );
+  const isWithin = (place: number) => place >= 0 && place <= 1;
+  return contour.paths
+    .map((path) => path.map(([x, y]) => placeIn(topology.cell, x / contour.width, y / contour.height)))
+    .filter((path) => path.some((place) => place.every(isWithin)))
+    .map((path) =>
+      path.map(([u, v]) =>
+        bent
+          ? throughGrid(topology, u, v, (vertex) => render.positions[vertex])!
+          : boxPoint([u, v], content, topology.uv),
+      ),
+    );
 }

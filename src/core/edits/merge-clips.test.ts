@@ -75,6 +75,16 @@ test('words that appear little by little are all in the picture, also those of a
   expect(drawn).toMatchObject({ textWords: 3, textCount: 100 });
 });
 
+test('a sprite is merged with the cell that shows', () => {
+  const sprite = { columns: 4, rows: 1, count: 4, fps: 10, actions: [] };
+  const project = testProject([square('a', 0, { sprite })]);
+  const cells = [sceneFrame(project, 7), sceneFrame(mergeStage(project, project.layers, 7), 0)];
+  expect(cells.map(({ layers }) => layers[0]!.cell)).toEqual([
+    [0.5, 0, 0.25, 1],
+    [0.5, 0, 0.25, 1],
+  ]);
+});
+
 test.each([
   ['a clip between them on the topmost one’s track', { trackId: 'b' }, {}],
   ['the topmost one’s scene', {}, { sceneId: 'scene' }],

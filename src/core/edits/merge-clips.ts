@@ -7,8 +7,9 @@ import { atScale, fitFactor, layerBounds, normalizePlacement, visualBounds } fro
 import { projectSeconds, type Span, timeRange } from '../clips/time-span.ts';
 import { groupParent, isGroup } from '../document/group-model.ts';
 import { reachesOut } from '../document/scene-model.ts';
-import { defaultEffect } from '../effects/effect-defaults.ts';
+import { defaultEffect, presetEffect } from '../effects/effect-defaults.ts';
 import { shadowOffset } from '../effects/looks/shadow.ts';
+import { sampleLayerEffects } from '../effects/sampling.ts';
 import { CORNER_KEYS } from '../effects/warp/corner-pin.ts';
 import { seenOutline } from '../graphics/contour-frame.ts';
 import { t } from '../language/i18n.ts';
@@ -96,8 +97,11 @@ function drawnBox(project: Project, { shadow, corners, ...clip }: Layer) {
   };
 }
 
-/** The clips alone, as they are placed and without what moves or changes them in time: its first frame is the picture. */
-export function mergeStage(project: Project, clips: readonly Layer[]): Project {
+/**
+ * The clips alone, as they are placed and without what moves or changes them in time: its first frame is the picture. Sprites
+ * show what they do at a `frame` of the project.
+ */
+export function mergeStage(project: Project, clips: readonly Layer[], frame = 0): Project {
   const { output: _, master: __, assets: ___, markers: ____, ...stage } = project;
   const layers = clips.map((clip) => {
     const { followContour, transitionIn, groupId, sceneId, sceneOverflow, ...alone } = standing(
@@ -107,9 +111,26 @@ export function mergeStage(project: Project, clips: readonly Layer[]): Project {
     // The first half of a cut text shows but a part of the words that appear little by little.
     if (clip.text) delete alone.motion;
     const still = { effect: defaultEffect(), effects: [], timing: timeRange(0, null) };
-    return { ...alone, ...still, visible: true };
+    return { ...alone, ...still, ...stoppedSprite(project, clip, frame), visible: true };
   });
   return { ...stage, layers, tracks: [], scenes: [], durationInFrames: 1 };
+}
+
+/** A sprite that shows one of its cells all the time. */
+function stoppedSprite(
+  project: Project,
+  clip: Layer,
+  frame: number,
+): Pick<Layer, 'sprite' | 'effects'> | null {
+  const { durationInFrames, fps, tracks } = project;
+  if (!clip.sprite) return null;
+  const { spriteFrame: cell = 0 } = sampleLayerEffects(frame, durationInFrames, fps, clip, tracks).style;
+  const shown = { id: 'shown', name: 'shown', from: cell, to: cell };
+  const effect = { ...presetEffect('sprite'), spriteAction: shown.id };
+  return {
+    sprite: { ...clip.sprite, actions: [shown] },
+    effects: [{ id: shown.id, start: 0, end: null, enabled: true, effect }],
+  };
 }
 
 /** What is part of the picture by now, or belonged to the clip's old one. */

@@ -8,11 +8,12 @@ import {
 } from '#core/edits/merge-clips.ts';
 import { encodeBase64 } from '#core/formats/base64.ts';
 import { t } from '#core/language/i18n.ts';
-import type { Layer } from '#core/records/project.ts';
+import type { Project } from '#core/records/project.ts';
 import { renderFrames } from '../../export/frame-renderer.ts';
 import { control } from '../../kit/elements.ts';
 import { ensureAssets } from '../../library/render.ts';
 import { mediaUrl } from '../../media/media-url.ts';
+import { shownFrame } from '../../session/clock.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
 import { panels } from '../../session/panels.ts';
@@ -44,7 +45,8 @@ export async function mergeSelected(): Promise<void> {
   }
   const before = JSON.stringify(clips);
   const picture = mergedPicture(state, clips);
-  const src = await workOut(() => drawMerged(clips, picture));
+  const frame = shownFrame();
+  const src = await workOut(() => drawMerged(mergeStage(state, clips, frame), picture));
   const live = session.state.layers.filter((clip) => picked.has(clip.id));
   if (JSON.stringify(live) !== before) {
     status(t('합치는 동안 클립이 바뀌어 그대로 두었습니다. 다시 합치세요.'));
@@ -64,12 +66,12 @@ export async function mergeSelected(): Promise<void> {
   );
 }
 
-async function drawMerged(clips: readonly Layer[], picture: MergedPicture): Promise<string> {
+async function drawMerged(stage: Project, picture: MergedPicture): Promise<string> {
   const { width, height, area, density } = picture;
   const view = { scale: density, x: -area.x * density, y: -area.y * density };
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
   const options = { canvas, mediaUrl, view, needsFonts: true };
-  const [png] = await renderFrames(mergeStage(session.state, clips), [0], options);
+  const [png] = await renderFrames(stage, [0], options);
   const src = `data:image/png;base64,${encodeBase64(new Uint8Array(await png!.arrayBuffer()))}`;
   if (src.length <= MAX_LENGTH) return src;
   throw new Error(t('합친 이미지가 너무 큽니다. 크기를 줄여 다시 시도하세요.'));

@@ -218,6 +218,7 @@ test('a dialog that was chosen in a timeline with a window of its own has the ke
 test('texts outside of the output are typed into, too, also one that is added at its end', async () => {
   const clips = [
     { id: 'near', text: { content: 'Near' }, placement: { y: 200 }, timing: { start: 0, end: 1 } },
+    { id: 'new', text: { content: 'Text' }, placement: { y: -200 }, timing: { start: 0, end: 1 } },
     { id: 'far', text: { content: 'Far' }, timing: { start: 5, end: 6 } },
   ];
   const { page } = await openWith('card', clips, { output: { start: 0, end: 1 } });
@@ -236,6 +237,10 @@ test('texts outside of the output are typed into, too, also one that is added at
   await typeInto(page, 'near');
   await page.keyboard.type('er');
   expect(await typed(page)).toEqual(['Nearer']);
+  // What an English editor has put there only says what it is.
+  await typeInto(page, 'new');
+  await page.keyboard.type('Sea');
+  expect(await typed(page)).toEqual(['Sea']);
 
   await page.locator('.layer-range', { hasText: 'Far' }).dblclick();
   await page.keyboard.type(' away');

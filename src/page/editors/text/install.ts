@@ -1,7 +1,8 @@
 /** Puts the text editor into the page. */
 
 import type { Cue } from '#core/graphics/text/subtitles.ts';
-import { t } from '#core/language/i18n.ts';
+import { t, translate } from '#core/language/i18n.ts';
+import { localeCodes } from '#core/language/locales.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
 import { seekTo, setPlaying, shownFrame } from '../../session/clock.ts';
@@ -100,6 +101,10 @@ function add(): void {
   }
 }
 
+/** Whether words only say what they are, in whatever language the text was added. */
+const isPlaceholder = (content: string) =>
+  localeCodes.some((language) => content === translate('텍스트', [], language));
+
 /** Shows the clip with its panel, and lets the person type into it. */
 function open(clip: Layer): void {
   panels.inspector?.showTab('text');
@@ -115,8 +120,7 @@ function open(clip: Layer): void {
     seekToClip(clip);
     placeBoxes();
   }
-  // Its words only say what it is.
-  if (isOnStage(clip)) startTyping(clip, { selectAll: clip.text.content === t('텍스트') });
+  if (isOnStage(clip)) startTyping(clip, { selectAll: isPlaceholder(clip.text.content) });
   else {
     setInlineEditing(null);
     seekTo(session.frame);

@@ -223,16 +223,17 @@ describe('a pinned clip', () => {
   });
 
   test('shows the outline of the cell that a sprite shows, not of those beside it', () => {
-    const figures = contourOf(40, 10, (x) => x % 20 > 4 && x % 20 < 15);
-    rememberContour('data:sheet', 8, 0, figures);
-    const cell: UvWindow = [0.5, 0, 0.5, 1];
-    const shown = { content, uv: cell, cell };
-    const mesh = pinMeshAt({ src: 'data:sheet' }, [range({ pinMode: 'hold' })], 59, 90, 30, shown)!;
-    expect(contourOutline(mesh, figures, content, false)).toEqual([
-      [5, 15, 15, 5].map((x, at) => [
-        content.x + (x / 20) * content.width,
-        content.y + (at > 1 ? content.height : 0),
-      ]),
-    ]);
+    const cell: UvWindow = [1 / 3, 0, 1 / 3, 1];
+    const outlineIn = (sheet: Contour) => {
+      rememberContour('data:sheet', 8, 0, sheet);
+      const shown = { content, uv: cell, cell };
+      const mesh = pinMeshAt({ src: 'data:sheet' }, [range({ pinMode: 'hold' })], 59, 90, 30, shown)!;
+      return contourOutline(mesh, sheet, content, false).map((loop) =>
+        loop.map(([x]) => Math.round((x - content.x) / (content.width / 20))),
+      );
+    };
+    expect(outlineIn(contourOf(60, 10, (x) => x % 20 > 4 && x % 20 < 15))).toEqual([[5, 15, 15, 5]]);
+    // The cells of pictures without clear parts hang together.
+    expect(outlineIn(contourOf(60, 10, () => true))).toEqual([[0, 20, 20, 0]]);
   });
 });

@@ -1,5 +1,5 @@
 /** Puppet pins: pulls that bend a still picture like a rubber sheet, and how they move over time. */
-import { givenFields, isId, isNumberIn, isRecord } from '../../base/checks.ts';
+import { clamp, givenFields, isId, isNumberIn, isRecord } from '../../base/checks.ts';
 import { ease } from '../../base/easing.ts';
 import type { UvWindow } from '../../base/geometry.ts';
 import { cachedContour } from '../../clips/alpha-geometry.ts';
@@ -292,10 +292,16 @@ export function contourOutline(
   bent: boolean,
 ): BoxPoint[][] {
   const { topology, render } = deformed;
-  const isWithin = (place: number) => place >= 0 && place <= 1;
+  const withinCell = ([x, y]: Readonly<PicturePoint>): PicturePoint => {
+    const [u, v] = placeIn(topology.cell, x / contour.width, y / contour.height);
+    return [clamp(u, 0, 1), clamp(v, 0, 1)];
+  };
+  // What lies beside the cell is flat by then.
+  const isFlat = (path: readonly PicturePoint[]) =>
+    path.every(([u]) => u === path[0]![0]) || path.every(([, v]) => v === path[0]![1]);
   return contour.paths
-    .map((path) => path.map(([x, y]) => placeIn(topology.cell, x / contour.width, y / contour.height)))
-    .filter((path) => path.some((place) => place.every(isWithin)))
+    .map((path) => path.map(withinCell))
+    .filter((path) => !isFlat(path))
     .map((path) =>
       path.map(([u, v]) =>
         bent

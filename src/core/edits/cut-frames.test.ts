@@ -65,6 +65,13 @@ function takingOver(random: RandomSource, loops = false): Project {
   );
 }
 
+function grouped(film: Project): Project {
+  const project = structuredClone(film);
+  const ids = project.layers.map(({ id }) => id);
+  createGroup(project, ids, { id: 'group' });
+  return savable(project);
+}
+
 /** A clip of 3 s that looks otherwise the longer it is shown, without any effect. */
 function changingByItself(random: RandomSource): Layer {
   const kind = random.pick([
@@ -131,6 +138,20 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
       if (change) return `cut at ${at}, ${change}`;
     }
     return undefined;
+  },
+  'cut while another takes over, and then as a group'(random) {
+    const whole = takingOver(random);
+    const { fps } = whole;
+    const cuts = [0, 1, 2].map(() => 1 + random.integer(3 * fps - 2));
+    if (cuts.some((at, index) => at % fps === 0 || cuts.indexOf(at) < index)) return undefined;
+    const [last, ...first] = cuts.sort((a, b) => b - a) as [number, ...number[]];
+    let parts = structuredClone(whole);
+    for (const at of first) parts = cut(parts, at, `part${at}`, random);
+    const ids = parts.layers.map(({ id }) => id);
+    createGroup(parts, ids, { id: 'group' });
+    splitGroup(parts, 'group', last / fps);
+    const change = changedFrame(grouped(whole), savable(parts), framesFrom(0, 3 * fps));
+    return change && `cut at ${cuts}, ${change}`;
   },
   trimmed(random) {
     // Entrances and exits stay at the edges, and what a clip does by itself begins anew.

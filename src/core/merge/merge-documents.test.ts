@@ -519,6 +519,24 @@ test.each<[string, string, [number, number]]>([
   },
 );
 
+test.each([
+  ['moves', move('title', 3)],
+  ['trims', trimEnd('title', 2.5)],
+])('words that are new in half a text all appear there though the other side %s it', (_, edit) => {
+  const write =
+    (content: string): Edit =>
+    (project) => {
+      const clip = clipOf(project, 'title');
+      clip.text = { content, reveal: 'words' } as never;
+      delete clip.motion;
+    };
+  const base = edited(film(), write('one two three four'), cut('title', 3, 'rest'));
+  expect(clipOf(base, 'title').motion).toBeDefined();
+  const { project } = mergeFilms(base, edited(base, edit), edited(base, write('Hello')));
+  const { text, motion } = clipOf(project, 'title');
+  expect([text!.content, motion]).toEqual(['Hello', undefined]);
+});
+
 test('each letter has the colour that either side has given it, and nobody has to choose unless both have', () => {
   const say = (...runs: object[]) =>
     edited(

@@ -3,7 +3,7 @@
  * all copies have the same words before these are joined, as if they had been typed there.
  */
 import { conflictAt, mergeProject, projectEqual } from '../../document/project-merge.ts';
-import { rewordText } from '../../graphics/text/text-edit.ts';
+import { isSomethingElse, rewordText } from '../../graphics/text/text-edit.ts';
 import type { TextRun } from '../../records/graphics.ts';
 import type { Conflict, Layer } from '../../records/project.ts';
 import { clipsById, type Sides } from '../sides.ts';
@@ -14,6 +14,7 @@ export function shareWords([base, local, remote]: Sides, conflicts: Conflict[]):
     const copies = [before.get(clip.id), clip, theirs.get(clip.id)];
     if (!copies.every(hasWords)) continue;
     const [old, mine, other] = copies.map(({ text }) => text) as [Text, Text, Text];
+    dropOldWay(copies);
     if (projectEqual(old, mine) || projectEqual(old, other)) continue;
     const words = mine.content === old.content ? other.content : mine.content;
     const areStyled = [mine, other].every(({ runs }) => !projectEqual(old.runs, runs));
@@ -31,6 +32,13 @@ export function shareWords([base, local, remote]: Sides, conflicts: Conflict[]):
     const disputed = { base: old.content, local: words, remote: other.content };
     conflicts.push(conflictAt(['layers', clip.id, 'text', 'content'], disputed));
   }
+}
+
+/** Words that are new in half a text all appear there, also where the other side has moved or trimmed that. */
+function dropOldWay(copies: readonly Layer[]): void {
+  const [old] = copies;
+  const isNew = ({ motion, text }: Layer) => !motion && isSomethingElse(old!.text!.content, text!.content);
+  if (old!.motion && copies.some(isNew)) for (const copy of copies) delete copy.motion;
 }
 
 /** The styles that both have given to single letters; null where they want one otherwise. */

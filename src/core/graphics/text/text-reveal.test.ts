@@ -73,7 +73,7 @@ describe('a counting number', () => {
     expect(numberInWords('none')).toBeNull();
   });
 
-  it('follows new words, unless it ended on another number than theirs or counts down from the new one', () => {
+  it('follows new words, unless it ended on another number than theirs or counts from the new one', () => {
     const endsAt = (count: object, content: string, before = 'In 2027') =>
       countToWords(normalizeText({ content, count }), before).count;
     expect(endsAt({ to: 2027 }, '1,000 friends')).toMatchObject({ to: 1000, grouping: true });
@@ -82,6 +82,7 @@ describe('a counting number', () => {
     expect(endsAt({ from: 10_000, to: 2027 }, '10000')).toMatchObject({ to: 2027 });
     // Switched on before there was any.
     expect(endsAt({ to: 100 }, '2,500 friends', 'Friends')).toMatchObject({ to: 2500 });
+    expect(endsAt({ to: 100 }, '0 friends', 'Friends')).toMatchObject({ to: 100 });
     expect(endsAt({ to: 5 }, '2,500 friends', 'Friends')).toMatchObject({ to: 5 });
     // A card's number is more than a counter takes.
     expect(endsAt({ to: 2027 }, '1234567812345678')).toMatchObject({ to: 2027 });

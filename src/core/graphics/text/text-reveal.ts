@@ -153,8 +153,8 @@ export function numberInWords(words: string): (Pick<TextCounter, 'to'> & Partial
 }
 
 /**
- * A text whose counter ended on the number that was in its words goes on to the one that is there now, also where there was none. A
- * countdown may be written by its start, the longer number.
+ * A text whose counter ended on the number that was in its words goes on to the one that is there now, also where there was none. It
+ * may be written by its start instead.
  */
 export function countToWords<T extends Pick<TextRecord, 'content' | 'count'>>(
   text: T,
@@ -163,7 +163,6 @@ export function countToWords<T extends Pick<TextRecord, 'content' | 'count'>>(
   const { count, content } = text;
   if (!count || count.to !== (numberInWords(wordsBefore)?.to ?? USUAL_COUNT)) return text;
   const next = numberInWords(content);
-  const isCounted =
-    next && Math.abs(next.to) <= LARGEST_COUNT && !(next.to === count.from && count.from > count.to);
+  const isCounted = next && Math.abs(next.to) <= LARGEST_COUNT && next.to !== count.from;
   return isCounted ? { ...text, count: { ...count, ...next } } : text;
 }

@@ -224,11 +224,15 @@ test('Space and a drag move the view, and nothing else', async () => {
   const [x, y] = [stage.x + stage.width / 2, stage.y + stage.height / 2];
   await page.mouse.move(x, y);
   await page.keyboard.down('Space');
-  await expect
-    .poll(() => page.locator('#stage').evaluate((area) => getComputedStyle(area).cursor))
-    .toBe('grab');
+  const cursor = () =>
+    page.evaluate(() => getComputedStyle([...document.querySelectorAll(':hover')].at(-1)!).cursor);
+  await expect.poll(cursor).toBe('grab');
+  await page.mouse.move(stage.x + 5, stage.y + 5);
+  await expect.poll(cursor).toBe('grab');
+  await page.mouse.move(x, y);
   await page.mouse.down();
   await page.mouse.move(x + 40, y, { steps: 2 });
+  await expect.poll(cursor).toBe('grabbing');
   await page.keyboard.up('Space');
   await page.mouse.move(x + 50, y);
   await page.mouse.up();
@@ -236,12 +240,12 @@ test('Space and a drag move the view, and nothing else', async () => {
   expect(await page.locator('#play').textContent()).toBe('재생');
   expect(await page.locator('#undo').isDisabled()).toBe(true);
 
-  // For a hand all styles of the page are worked out anew. A tap would play that much later.
+  // A tap shows no hand.
   const showsHand = await page.evaluate(() => {
     const send = (type: string) =>
       document.body.dispatchEvent(new KeyboardEvent(type, { key: ' ', bubbles: true }));
     send('keydown');
-    const isShown = document.body.matches('.hand-tool');
+    const isShown = document.querySelector('.under-hand') !== null;
     send('keyup');
     return isShown;
   });

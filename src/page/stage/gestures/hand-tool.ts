@@ -3,15 +3,7 @@
  * and pauses, presses the button or list entry that the person has gone to by keys, or shows the asset that has the focus.
  */
 import { startDrag } from '../../kit/drag.ts';
-import {
-  activeElement,
-  control,
-  forEachDocument,
-  isElement,
-  keyTarget,
-  listen,
-  styleOf,
-} from '../../kit/elements.ts';
+import { activeElement, control, isElement, keyTarget, listen, qsa, styleOf } from '../../kit/elements.ts';
 import { goesByKeys } from '../../kit/keep-focus.ts';
 import { isTyping } from '../../kit/typing.ts';
 import { setPlaying } from '../../session/clock.ts';
@@ -29,11 +21,13 @@ const OVER_THE_EDITOR = 'dialog, #editorContextMenu, #assetPreview';
 /** `dx` and `dy`: how far the pointer has gone since the press. */
 type Follow = (dx: number, dy: number) => void;
 
-/** Milliseconds. The hand changes the styles of all there is on the page, for which a tap that plays must not wait. */
+/** Milliseconds. A tap that plays shows no hand. */
 const SHOWN_AFTER = 200;
 
 let isHeld = false;
 let showing = 0;
+/** What the pointer is over. It alone shows the hand: for that of its panel all in there would need new styles. */
+let shownOn: Element | null = null;
 /** Something was dragged while Space was down, so letting go of it is no tap. */
 let hasPanned = false;
 let isDragging = false;
@@ -47,6 +41,7 @@ export function installHandTool(): void {
   listen(document, 'keyup', releaseSpace, true);
   listen(document, 'pointerdown', press, true);
   listen(document, 'pointerdown', noteClicked, true);
+  listen(document, 'pointerover', () => shownOn && showHand(), true);
   // Whatever the hand does means nothing to what lies under it.
   for (const type of ['pointermove', 'pointerup', 'pointercancel', 'click'] as const) {
     listen(
@@ -66,10 +61,9 @@ export function installHandTool(): void {
 
 function showHand(): void {
   clearTimeout(showing);
-  forEachDocument(({ body }) => {
-    body.classList.toggle('hand-tool', isHeld || isDragging);
-    body.classList.toggle('hand-dragging', isDragging);
-  });
+  shownOn?.classList.remove('under-hand', 'in-hand');
+  shownOn = isHeld || isDragging ? (qsa(':hover').at(-1) ?? null) : null;
+  shownOn?.classList.add(isDragging ? 'in-hand' : 'under-hand');
 }
 
 function consume(event: Event): void {

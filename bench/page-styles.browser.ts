@@ -1,12 +1,13 @@
 /**
  * What the browser itself does after a small change, among few clips and among many: the styles that it works out anew when
- * one control is disabled, snap lines come and go or a panel gets wider, and the layers that it puts together when a zoomed
- * timeline scrolls, or the playhead moves over the whole film.
+ * one control is disabled, snap lines come and go, a panel gets wider or the stage is panned, and the layers that it puts
+ * together when a zoomed timeline scrolls, or the playhead moves over the whole film.
  */
 import { framePainted } from '#page/kit/next-frame.ts';
 import { renderTimeline } from '#page/session/refresh.ts';
 import { session } from '#page/session/session.ts';
 import { installStage } from '#page/stage/install.ts';
+import { panTo } from '#page/stage/view.ts';
 import { installTimeline } from '#page/timeline/install.ts';
 import { updateTimelinePlayhead } from '#page/timeline/playhead.ts';
 import { setTimelineZoom, stopTimelineZoom } from '#page/timeline/zoom.ts';
@@ -60,6 +61,10 @@ async function measurePage(clips: number) {
         workspace.style.setProperty('--asset-width', `${280 + (Date.now() % 9)}px`);
         document.body.getBoundingClientRect();
       },
+      [`${clips} clips: the stage is panned`]: async () => {
+        panTo(Date.now() % 9, 0);
+        document.body.getBoundingClientRect();
+      },
       [`${clips} clips: a frame of a scroll`]: async () => {
         root.scrollLeft = root.scrollLeft > 200 ? 0 : root.scrollLeft + 20;
         await framePainted();
@@ -83,6 +88,13 @@ async function measurePage(clips: number) {
 
 const few = Object.values(await measurePage(30));
 const many = Object.values(await measurePage(900));
-for (const [index, name] of ['a control', 'snap lines', 'a panel', 'a scroll', 'the playhead'].entries()) {
+for (const [index, name] of [
+  'a control',
+  'snap lines',
+  'a panel',
+  'a pan',
+  'a scroll',
+  'the playhead',
+].entries()) {
   ratio(`thirty times the clips: ${name}`, many[index]!, few[index]!);
 }

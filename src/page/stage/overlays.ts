@@ -54,6 +54,8 @@ export function installOverlays(): void {
     drawCanvasHandles() {
       drawCanvasHandles();
       fitClipHandles();
+      // Not for the canvas as a whole: all clips' boxes would need new styles with each step of a pan.
+      groupFrame.label.style.setProperty('--beside', `${Math.max(0, canvasOrigin().x)}px`);
     },
     drawGroupBox,
     drawGroupFrame,

@@ -13,8 +13,7 @@ export function applyView(): void {
   const transform = `translate(${x}px, ${y}px) scale(${s})`;
   const canvas = control('canvas');
   canvas.style.setProperty('--inv', String(1 / s));
-  const beside = `${Math.max(0, x)}px`;
-  for (const element of [canvas, control('stageEmpty')]) element.style.setProperty('--beside', beside);
+  control('stageEmpty').style.setProperty('--beside', `${Math.max(0, x)}px`);
   canvas.style.transform = transform;
   control('zoomLevel').textContent = `${Math.round(view.zoom * 100)}%`;
   const preview = stagePreview();

@@ -3,10 +3,12 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
+import { wavBytes } from '#core/formats/wav.ts';
 import { visualScale } from '#core/graphics/text/text-placement.ts';
+import { picture } from '#desktop/service/testing/served-project.ts';
 import { says } from './support/editor.ts';
 import { hasOpened, onDisk, openServed } from './support/served-editor.ts';
-import { boxOf, clipOnDisk, grab, place, placeOnDisk, serveTwoClips } from './support/two-clips.ts';
+import { boxOf, clipAt, clipOnDisk, grab, place, placeOnDisk, serveTwoClips } from './support/two-clips.ts';
 
 const { editor, bench, serve, patch } = serveTwoClips();
 
@@ -92,14 +94,36 @@ test('what is typed for several clips while an agent writes reaches all once it 
   }
 });
 
-test('the film plays on while an agent’s change comes in', async () => {
-  const service = await serve();
-  const page = await openServed(editor, service);
+test('the film plays on while an agent’s change comes in, and no sound breaks off', async () => {
+  const pcm = Int16Array.from({ length: 20 * 48_000 }, (_, at) => 4000 * Math.sin(at / 20));
+  const video = { duration: 20, loop: false, muted: false };
+  const sound = { id: 'song', name: 'song', src: 'media/song.wav', timing: { start: 0, end: 20 }, video };
+  const files = {
+    'project.vimbrel': { durationInFrames: 600, layers: [clipAt('a', -300), sound] },
+    'media/a.png': picture('a'),
+    'media/song.wav': wavBytes({ pcm, rate: 48_000, channels: 1 }),
+  };
+  const service = await bench.open(files, 'song', { origins: [editor.address] });
+  const page = await openServed(editor, service, {
+    before: `
+      const { play, pause } = HTMLMediaElement.prototype;
+      window.pauses = [];
+      HTMLMediaElement.prototype.play = function () {
+        window.song = this;
+        return play.call(this);
+      };
+      HTMLMediaElement.prototype.pause = function () {
+        if (this === window.song) window.pauses.push(this.currentTime);
+        return pause.call(this);
+      };`,
+  });
   await page.click('#play');
+  await page.waitForFunction(() => (window as never as { song?: HTMLMediaElement }).song?.currentTime);
   expect(await patch(service, [place('a', { y: -120 })])).toMatchObject({ applied: true, ready: true });
   const frame = await page.inputValue('#frameNumber');
   await eventually(async () => expect(await page.inputValue('#frameNumber')).not.toBe(frame));
   expect(await page.textContent('#play')).toBe('일시정지');
+  expect(await page.evaluate(() => (window as never as { pauses: number[] }).pauses)).toEqual([]);
 });
 
 test('a menu stays open while an agent’s change waits', async () => {

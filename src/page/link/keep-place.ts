@@ -1,7 +1,6 @@
-/** Keeps selection, scroll positions and playback while another document takes the place of the live one. */
+/** Keeps selection and scroll positions while another document takes the place of the live one. */
 import { control } from '../kit/elements.ts';
 import { captureScroll } from '../kit/keep-scroll.ts';
-import { setPlaying } from '../session/clock.ts';
 import { panels } from '../session/panels.ts';
 import { type Session, session } from '../session/session.ts';
 
@@ -24,7 +23,6 @@ export function keepPlace(): KeptPlace {
   // Without clips there was no place yet: the first ones are seen as a whole, as those of a project that opens.
   if (!session.state.layers.length) panels.timeline?.reset(true);
   const before = selection();
-  const { playing } = session;
   const restoreScroll = captureScroll();
   const timeline = control('effectTimeline');
   const { scrollLeft, scrollTop } = timeline;
@@ -39,7 +37,6 @@ export function keepPlace(): KeptPlace {
     restore() {
       restoreScroll();
       timeline.scrollTo(scrollLeft, scrollTop);
-      if (playing) setPlaying(true);
     },
   };
 }

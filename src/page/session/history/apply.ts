@@ -14,8 +14,11 @@ import { showError } from '../status.ts';
 import type { Snapshot } from './history-types.ts';
 import { cloneProject } from './snapshot.ts';
 
-/** `choose` selects what is to be selected in it: by default what was when the step was made. */
-export function apply(project: Project | Snapshot, choose: (project: Snapshot) => void = selectFrom): void {
+/**
+ * Selects what was selected when the step was made. A change by others has a `choose` for that, and the film plays on while it
+ * comes in.
+ */
+export function apply(project: Project | Snapshot, choose?: () => void): void {
   session.sceneTimingResolved = false;
   // Its entries act on records that are none of the document's any more.
   panels.menu?.close({ restoreFocus: true });
@@ -23,9 +26,11 @@ export function apply(project: Project | Snapshot, choose: (project: Snapshot) =
   panels.timeline?.reset(isOpened);
   if (isOpened) for (const editor of editors()) editor.projectReplaced?.();
   panels.stage?.forgetPast();
-  session.playing = false;
-  session.last = performance.now();
-  panels.transport?.showPlaying(false);
+  if (!choose) {
+    session.playing = false;
+    session.last = performance.now();
+    panels.transport?.showPlaying(false);
+  }
   session.effectClipTimes = new Map();
 
   const state = { ...canvasConfig(project), ...localizeProjectNames(cloneProject(project)) };
@@ -35,7 +40,8 @@ export function apply(project: Project | Snapshot, choose: (project: Snapshot) =
   for (const clip of state.layers) prepareLayer(clip);
   panels.link?.fillLate(state);
   prepareGraphics(state);
-  choose(project);
+  if (choose) choose();
+  else selectFrom(project);
   session.demo = state.layers.length > 0 && state.layers.every((clip) => isDemo(clip.id));
   // Where the playhead stays inside the output, a project opens there.
   const { min, max } = isOpened ? playheadBounds() : { min: 0, max: state.durationInFrames - 1 };

@@ -199,7 +199,7 @@ export function folderEntryView(
   const icon = view('span', { class: 'thumb' }, iconView('folder'));
   const name = view('span', { class: 'name' }, folderName(path));
   const cells = isList
-    ? [icon, name, fact('kind', t('폴더')), fact('length', ''), fact('size', content)]
+    ? [icon, name, fact('kind', t('폴더')), fact('size', content)]
     : [icon, name, fact('meta', content)];
   return item(folderKey(path), state, props, cells, null);
 }

@@ -153,7 +153,7 @@ export const library: Texts = {
   '폴더: ': ['Folder: ', 'フォルダー: '],
   '{0}개': ['{0} {0|item|items}', '{0}個'],
   '{0}개 폴더': ['{0} {0|folder|folders}', 'フォルダー{0}個'],
-  '빈 폴더': ['Empty folder', '空のフォルダー'],
+  '빈 폴더': ['Empty folder', '空フォルダー'],
   '폴더에 연결됨': ['Linked to a folder', 'フォルダーに接続済み'],
   '프로젝트에 포함됨': ['Inside the project', 'プロジェクトに含まれています'],
   '에셋 {0}개': ['{0} {0|asset|assets}', 'アセット{0}個'],

@@ -89,7 +89,7 @@ const sprite: Schema = closedRecord(
   {
     required: ['columns', 'rows'],
     description:
-      "Still pictures only: the picture is a sheet of columns × rows cells, read left to right, top to bottom, and the clip's dimensions are one cell. Outside sprite effect ranges the first count cells loop at fps from the clip start; a sprite effect range plays one action and holds its last frame afterwards.",
+      "Still pictures only: the picture is a sheet of columns × rows cells, read left to right, top to bottom, and the clip's dimensions are one cell. Its mask and its pins are in fractions of a cell, too. Outside sprite effect ranges the first count cells loop at fps from the clip start; a sprite effect range plays one action and holds its last frame afterwards.",
   },
 );
 

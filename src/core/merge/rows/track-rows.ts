@@ -139,10 +139,13 @@ function filledRow(
   const places = new Map(old.map(({ id }, place) => [id, place]));
   /** Where the next clip of the row begins. */
   const endOf = (clip: Layer) => clipEnd(clip) + (gaps.get(clip.id) ?? 0);
-  const isNext = (clip: Layer | undefined, next: Layer) =>
-    (clip ? places.get(clip.id)! + 1 : 0) === places.get(next.id);
-  /** One may have been put behind the other before that was deleted. */
-  const areNeighbours = (one: Layer, clip: Layer) => isNext(one, clip) || isNext(clip, one);
+  const deleted = new Set(gone);
+  /** What was deleted behind the last clip, or beside the next one: that may have been put on its other side before. */
+  const goneBetween = (last: Layer | undefined, clip: Layer) => {
+    const [behind, place] = [last ? places.get(last.id)! + 1 : 0, places.get(clip.id)!];
+    const beside = [behind, place - 1, place + 1].sort((a, b) => a - b);
+    return beside.flatMap((one) => old[one] ?? []).filter((one) => deleted.has(one));
+  };
   /** What lies one after the other in all the time before a clip. */
   const fillersOf = (clip: Layer): Layer[] | undefined => {
     const fillers: Layer[] = [];
@@ -152,9 +155,9 @@ function filledRow(
       const free = clipStart(clip) - from;
       if (isSameDelta(free, 0)) return fillers;
       const fits = (one: Layer) =>
-        lengthOf(one) < free + SLACK && ![...row, ...fillers].some(({ id }) => id === one.id);
+        lengthOf(one) < free + SLACK && ![row, fillers].some((some) => some.some(({ id }) => id === one.id));
       const there = added.find((one) => isSameDelta(clipStart(one), from) && fits(one));
-      const left = gone.find((one) => (isNext(last, one) || areNeighbours(one, clip)) && fits(one));
+      const left = goneBetween(last, clip).find(fits);
       if (!there && !left) return undefined;
       fillers.push(there ?? movedTo(left!, from));
     }

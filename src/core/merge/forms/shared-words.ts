@@ -15,10 +15,11 @@ export function shareWords([base, local, remote]: Sides, conflicts: Conflict[]):
     if (!copies.every(hasWords)) continue;
     const [old, mine, other] = copies.map(({ text }) => text) as [Text, Text, Text];
     dropOldWay(copies);
-    if (projectEqual(old, mine) || projectEqual(old, other)) continue;
     const words = mine.content === old.content ? other.content : mine.content;
     const areStyled = [mine, other].every(({ runs }) => !projectEqual(old.runs, runs));
+    // So it is with most texts, whose many other values needn't be compared then.
     if (!areStyled && [old, mine, other].every(({ content }) => content === words)) continue;
+    if (projectEqual(old, mine) || projectEqual(old, other)) continue;
     try {
       const texts = copies.map(({ text }) => rewordText(text!, words));
       const runs = joinedRuns(texts);

@@ -169,6 +169,8 @@ export interface TimelineHandle {
   reset(fresh: boolean): void;
   /** Opens or closes a group clip's rows, and keeps `session.expandedGroups`. */
   toggleGroup(id: string): void;
+  /** Whether a clip is a sound in the folded section, which is seen nowhere else. */
+  hidesSound(clip: Layer): boolean;
   /** Places the output range on the ruler and over the tracks. */
   updateOutputMarkers(force?: boolean): void;
   /** Remembers a track as one that shows its effect lanes. */

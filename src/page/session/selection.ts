@@ -73,17 +73,20 @@ export function selectAlone(clip: Layer): void {
 
 /**
  * Nobody deletes, or pastes onto, what they don't see. In the place of what lies in a closed group the group is selected, and
- * nothing in that of what isn't in the scene that the timeline shows alone. Only the clip that was selected before stays: it was
- * picked on the stage, which shows all scenes. Tells whether that changed anything.
+ * nothing in that of a sound in the folded section, or of what isn't in the scene that the timeline shows alone. Only the clip
+ * that was selected before stays outside of that: it was picked on the stage, which shows all scenes. Tells whether that changed
+ * anything.
  */
 export function keepSelectionInSight(before = session.selectedId): boolean {
   const group = closedAncestor(active() ?? { trackId: session.selectedTrackId ?? '' });
   if (group) selectAlone(group);
   const clip = active();
-  const isHidden = clip !== undefined && clip.id !== before && !clipsInSight().includes(clip);
+  const isFolded = (sound: Layer | undefined) => sound !== undefined && panels.timeline?.hidesSound(sound);
+  const isOutside = clip !== undefined && clip.id !== before && !clipsInSight().includes(clip);
+  const isHidden = isFolded(clip) || isOutside;
   if (isHidden) selectNothing();
   const { multiSelection, timePick } = session;
-  const isClosed = (id: string) => closedAncestor(clipById(id) ?? {}) !== null;
+  const isClosed = (id: string) => isFolded(clipById(id)) || closedAncestor(clipById(id) ?? {}) !== null;
   const closed = [...multiSelection, ...timePick.clips].filter(isClosed);
   for (const ids of [multiSelection, timePick.clips]) for (const id of closed) ids.delete(id);
   unpickRanges((trackId) => closedAncestor({ trackId }) !== null);

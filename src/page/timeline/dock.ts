@@ -8,8 +8,7 @@ import { startDrag } from '../kit/drag.ts';
 import { control, isElement } from '../kit/elements.ts';
 import { readPreference, storePreference } from '../kit/preferences.ts';
 import { renderTimeline, syncControls } from '../session/refresh.ts';
-import { selectNothing } from '../session/selection.ts';
-import { active } from '../session/session.ts';
+import { keepSelectionInSight } from '../session/selection.ts';
 import { CLICK_REACH } from './drags/pointer.ts';
 import { syncTimelinePanes, updateStripGrip } from './panes.ts';
 
@@ -42,24 +41,29 @@ export function audioCollapsed(): boolean {
 export function setAudioOnTop(value: boolean): void {
   dock.onTop = value;
   storePreference(TOP_KEY, value ? '1' : '0');
-  renderTimeline();
+  showFold();
 }
 
 function setAudioCollapsed(value: boolean): void {
   dock.collapsed = value;
   storePreference(COLLAPSED_KEY, value ? '1' : '0');
-  const clip = active();
-  // Nobody deletes what they don't see. Pictures are still on the stage.
-  if (value && !dock.onTop && clip && !clip.groupId && isAudioSource(clip.src)) {
-    selectNothing();
-    syncControls();
-  } else renderTimeline();
+  showFold();
 }
+
+function showFold(): void {
+  if (keepSelectionInSight()) syncControls();
+  else renderTimeline();
+}
+
+/** Whether the clip's row is in the folded section. */
+const isFolded = ({ groupId, src }: Layer) => dock.collapsed && !groupId && isAudioSource(src) !== dock.onTop;
+
+/** Whether the clip can't be seen anywhere. Pictures are still on the stage. */
+export const hidesSound = (clip: Layer): boolean => isFolded(clip) && isAudioSource(clip.src);
 
 /** In the folded section nobody would find what they have just added. Tells whether it has unfolded. */
 export function unfoldFor(clips: readonly Layer[]): boolean {
-  const isHidden =
-    dock.collapsed && clips.some(({ groupId, src }) => !groupId && isAudioSource(src) !== dock.onTop);
+  const isHidden = clips.some(isFolded);
   if (isHidden) setAudioCollapsed(false);
   return isHidden;
 }

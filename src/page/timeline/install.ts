@@ -5,7 +5,7 @@ import { onWaveform } from '../sound/waveform.ts';
 import { installBarKeys } from './bars/bar-keys.ts';
 import { installClipNameField } from './clip-name-field.ts';
 import { installTimelineDensity, syncTimelineDensity } from './density.ts';
-import { fitAudioHeight, installDock } from './dock.ts';
+import { fitAudioHeight, hidesSound, installDock } from './dock.ts';
 import { clearDrop, installTimelineDrops, previewAssetDrop } from './drags/drops.ts';
 import { edgeScroll } from './drags/edge-scroll.ts';
 import { installTimelinePointer } from './drags/pointer.ts';
@@ -84,6 +84,7 @@ export function installTimeline(): void {
       } else stopTimelineZoom(false);
     },
     toggleGroup: toggleGroupOpen,
+    hidesSound,
     updateOutputMarkers,
     rememberExpanded: rememberExpandedTrack,
     deselectScene: () => panels.sceneLane?.deselect(),

@@ -427,17 +427,24 @@ test("the docked section's head resizes it, folds it at the bottom, and keeps it
   expect(shown()).toEqual([false, 110]);
 });
 
-test('a sound is no longer selected once its section folds, while pictures are still on the stage', () => {
-  open(clip('picture', 0, 2), clip('sound', 0, 2, { src: WAV, video: normalizeVideo({ duration: 2 }) }));
-  const selectAndFold = (id: string) => {
-    select(id);
-    const fold = () => qs('.section-head')!.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
-    fold();
-    const { selectedId } = session;
-    fold();
-    return selectedId;
+test('a sound is not selected while its section is folded; pictures are still on the stage', () => {
+  const show = () =>
+    open(clip('picture', 0, 2), clip('sound', 0, 2, { src: WAV, video: normalizeVideo({ duration: 2 }) }));
+  const fold = () => qs('.section-head')!.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+  const swap = () => qs('[data-do="swap-sections"]')!.click();
+  const selectedAfter = (...steps: (() => void)[]) => {
+    for (const step of steps) step();
+    return session.selectedId;
   };
-  expect(['picture', 'sound'].map(selectAndFold)).toEqual(['picture', null]);
+  show();
+  expect(selectedAfter(() => select('picture'), fold)).toBe('picture');
+  expect(selectedAfter(fold, () => select('sound'), fold)).toBeNull();
+  expect(selectedAfter(show), 'the last clip of a project that opens').toBeNull();
+  expect(
+    selectedAfter(swap, () => select('sound'), swap),
+    'after a swap of the sections',
+  ).toBeNull();
+  fold();
 });
 
 test('a sound that is added while its section is folded is in sight', () => {

@@ -254,7 +254,11 @@ test('an effect whose lane closes is no longer selected, and opens it again when
   openProject([clip('a', 0, 2)]);
   const range = { id: 'float', clipId: 'a', start: 0, end: 1, effect: layer('a').effect, enabled: true };
   track('a').effectTracks = [{ id: 'lane', name: 'lane', effects: [range] }];
-  panels.timeline = { rememberExpanded: rememberExpandedTrack, render() {} } as TimelineHandle;
+  panels.timeline = {
+    rememberExpanded: rememberExpandedTrack,
+    hidesSound: () => false,
+    render() {},
+  } as Partial<TimelineHandle> as TimelineHandle;
   pickEffect('float');
   commit();
   setTrackOpen('a', false);

@@ -139,7 +139,7 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     }
     return undefined;
   },
-  'cut while another takes over, and then as a group'(random) {
+  'cut while another takes over, and then cut or trimmed as a group'(random) {
     const whole = takingOver(random);
     const { fps } = whole;
     const cuts = [0, 1, 2].map(() => 1 + random.integer(3 * fps - 2));
@@ -149,8 +149,15 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     for (const at of first) parts = cut(parts, at, `part${at}`, random);
     const ids = parts.layers.map(({ id }) => id);
     createGroup(parts, ids, { id: 'group' });
-    splitGroup(parts, 'group', last / fps);
-    const change = changedFrame(grouped(whole), savable(parts), framesFrom(0, 3 * fps));
+    const isTrimmed = random.chance(0.5);
+    if (isTrimmed) {
+      Object.assign(parts.layers.find(isGroup)!, {
+        timing: { start: last / fps, end: 3 },
+        groupTrimmed: true,
+      });
+    } else splitGroup(parts, 'group', last / fps);
+    const frames = framesFrom(isTrimmed ? last : 0, 3 * fps);
+    const change = changedFrame(grouped(whole), savable(parts), frames);
     return change && `cut at ${cuts}, ${change}`;
   },
   trimmed(random) {

@@ -57,9 +57,15 @@ interface Part extends Span, Pick<MotionWindow, 'before' | 'after'> {
   clip: Layer;
 }
 
-/** A group that was cut holds its members whole, and shows a part of them. */
+/** The clip as it lies on the timeline, whatever its group shows of it. */
+function wholePart(project: Timeline, clip: Layer): Part {
+  const { before, after } = clip.motion ?? { before: 0, after: 0 };
+  return { clip, ...clipSpan(clip, projectSeconds(project)), before, after };
+}
+
+/** A group that was cut or trimmed holds its members whole, and shows a part of them. */
 function shownPart(project: Timeline, clip: Layer): Part {
-  const whole = clipSpan(clip, projectSeconds(project));
+  const whole = wholePart(project, clip);
   let { start, end } = whole;
   const above = new Set<Layer>();
   for (let group = clip; group.groupId && !above.has(group); ) {
@@ -68,8 +74,11 @@ function shownPart(project: Timeline, clip: Layer): Part {
     start = Math.max(start, group.timing?.start ?? start);
     end = Math.min(end, group.timing?.end ?? end);
   }
-  const { before, after } = clip.motion ?? { before: 0, after: 0 };
-  return { clip, start, end, before: before + start - whole.start, after: after + whole.end - end };
+  return {
+    ...{ clip, start, end },
+    before: whole.before + start - whole.start,
+    after: whole.after + whole.end - end,
+  };
 }
 
 /**
@@ -101,13 +110,21 @@ function partsBeside(
   if (!clip.motion && !clip.groupId) return parts;
   for (let part = parts[0]; part && part[side] > SAME_TIME; ) {
     const last: Part = part;
-    const beside = project.layers
-      .filter((other) => other !== last.clip && other.src === last.clip.src && belongs(other))
-      .map((other) => shownPart(project, other))
+    const { src, groupId } = last.clip;
+    const joins = (one: Part, other: Part) => (side === 'before' ? goesOn(other, one) : goesOn(one, other));
+    const isNext = (other: Layer) => {
+      // In one group they lie side by side, though that may no longer show them.
+      if (groupId !== undefined && other.groupId === groupId)
+        return joins(wholePart(project, last.clip), wholePart(project, other));
+      const shown = shownPart(project, other);
       // Parts of which nothing is shown could go on in one another forever.
-      .filter((other) => other.end - other.start > SAME_TIME)
-      .filter((other) => (side === 'before' ? goesOn(other, last) : goesOn(last, other)));
-    part = beside.find((other) => clipTrackId(other.clip) === clipTrackId(last.clip)) ?? beside[0];
+      return shown.end - shown.start > SAME_TIME && joins(last, shown);
+    };
+    const beside = project.layers.filter(
+      (other) => other !== last.clip && other.src === src && belongs(other) && isNext(other),
+    );
+    const next = beside.find((other) => clipTrackId(other) === clipTrackId(last.clip)) ?? beside[0];
+    part = next && shownPart(project, next);
     if (part) parts.push(part);
   }
   return parts;
@@ -119,7 +136,9 @@ export function joinedSpan(project: Timeline, clip: Layer, belongs?: (part: Laye
   const [first, last] = (['before', 'after'] as const).map(
     (side) => partsBeside(project, clip, side, belongs).at(-1)!,
   ) as [Part, Part];
-  return { start: first.start, end: Math.min(last.end, first.end + first.after) };
+  const { start } = clipSpan(first.clip, 0);
+  const { end } = clipSpan(last.clip, projectSeconds(project));
+  return { start, end: Math.min(end, first.end + first.after) };
 }
 
 /** When the transition into a clip runs, also through parts of both clips. */

@@ -4,14 +4,13 @@ import { isId, roundTo } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
 import { canvasConfig } from '../../clips/canvas.ts';
-import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
+import { clipTrackId } from '../../clips/clips.ts';
 import { partAt } from '../../clips/content.ts';
 import {
   clipSpan,
   growProject,
   isCutBy,
   projectSeconds,
-  SAME_TIME,
   type Span,
   timeRange,
 } from '../../clips/time-span.ts';
@@ -247,7 +246,6 @@ export function splitGroup(
         followCopies(twin, clipIds);
         return twin;
       });
-      takeOverFromShown(copies, cut);
       const second = copies[0]!;
       delete second.transitionIn;
       second.timing = timeRange(cut, end);
@@ -262,18 +260,6 @@ export function splitGroup(
     },
     checkOf(options),
   );
-}
-
-/** Of a clip that was cut, the first part may be over before the second half begins. What takes over from it there names the next. */
-function takeOverFromShown(clips: readonly Layer[], cut: number): void {
-  const goesOn = (part: Layer) => (next: Layer) =>
-    next.partOf?.clip === (part.partOf?.clip ?? part.id) &&
-    Math.abs(clipStart(next) - clipEnd(part)) < SAME_TIME;
-  for (const { transitionIn } of clips) {
-    let part = clips.find(({ id }) => id === transitionIn?.from);
-    while (part && clipEnd(part) < cut + SAME_TIME) part = clips.find(goesOn(part));
-    if (part) transitionIn!.from = part.id;
-  }
 }
 
 const idsOf = (records: readonly { id: string }[]): string[] => records.map(({ id }) => id);

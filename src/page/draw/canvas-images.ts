@@ -3,6 +3,7 @@
  * a version counts what came and went, for those who keep drawn texts and shapes.
  */
 
+import { allEnded } from '#core/base/all-ended.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Size } from '#core/records/project.ts';
 import { imageLoaded } from '../kit/loaded-image.ts';
@@ -31,7 +32,7 @@ export async function prepareCanvasImages(
   sources: Iterable<string>,
   mediaUrl: (source: string) => string = (source) => source,
 ): Promise<void> {
-  await Promise.all(Array.from(new Set(sources), (source) => prepare(source, mediaUrl(source))));
+  await allEnded(Array.from(new Set(sources), (source) => prepare(source, mediaUrl(source))));
 }
 
 function prepare(source: string, url: string): Promise<void> {

@@ -50,7 +50,7 @@ async function prepareGraphics({ layers, fonts }: Project): Promise<void> {
   const pictures = layers.flatMap((clip) => graphicSources(clip));
   const texts = layers.flatMap(({ text }) => text ?? []);
   await allEnded([
-    ...pictures.map((source) => prepareCanvasImages([source], mediaUrl)),
+    prepareCanvasImages(pictures, mediaUrl),
     registerFonts(fonts).then(() => loadTextFonts(texts)),
   ]);
 }

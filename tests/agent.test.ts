@@ -281,7 +281,7 @@ test('a scene of new clips is stored with the area that they are drawn in, and s
     ...{ width: near(right - left), height: near(bottom - top) },
   });
   const media = await run('media', 'Logo');
-  expect(media.assets).toMatchObject([{ kind: 'scene', usedBy: ['Logo'] }]);
+  expect(media.assets).toMatchObject([{ kind: 'scene', duration: 2, usedBy: ['Logo'] }]);
   const { edges } = await inkIn(page, read(service, media.path));
   expect(edges[0]).toBeLessThan(edges[2]);
 });

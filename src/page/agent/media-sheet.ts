@@ -106,6 +106,7 @@ export async function mediaSheet(args: MediaSheetArgs) {
 
 function describe(asset: Asset): AssetEntry {
   const { name, src, dimensions, video, scene } = asset;
+  const duration = secondsOf(asset);
   const path = pathOf(src);
   const kind = isAudioSource(src) ? 'audio' : video ? 'video' : scene ? 'scene' : 'image';
   return {
@@ -113,16 +114,16 @@ function describe(asset: Asset): AssetEntry {
     ...(path && { path }),
     kind,
     ...(kind !== 'audio' && dimensions && { width: dimensions.width, height: dimensions.height }),
-    ...(video?.duration && { duration: hundredths(video.duration) }),
+    ...(duration && { duration: hundredths(duration) }),
     usedBy: usedByNames(asset),
   };
 }
 
 async function cellsOf(asset: Asset, entry: AssetEntry, stills: number): Promise<Cell[]> {
-  const { name: title, src, video, scene } = asset;
+  const { name: title, src, scene } = asset;
   const size = `${entry.width}×${entry.height}`;
   const unused = entry.usedBy.length ? '' : ' · unused';
-  const duration = scene ? shownPart(scene).length : video?.duration;
+  const duration = secondsOf(asset);
   if (duration === undefined) {
     const picture = loadedImage(mediaUrl(fileSource(src)));
     return [{ title, detail: `image ${size}${unused}`, picture: await picture.catch(() => null) }];
@@ -137,6 +138,9 @@ async function cellsOf(asset: Asset, entry: AssetEntry, stills: number): Promise
     return { title, detail: `${entry.kind} ${size} · ${when}`, picture };
   });
 }
+
+/** How long it plays. */
+const secondsOf = ({ scene, video }: Asset) => (scene ? shownPart(scene).length : video?.duration);
 
 /** Seconds of a saved scene's own timeline. */
 function shownPart({ output, durationInFrames, fps }: Project) {

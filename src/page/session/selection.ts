@@ -71,6 +71,9 @@ export function selectAlone(clip: Layer): void {
   session.multiSelection = new Set();
 }
 
+const isFolded = (sound: Layer | undefined): boolean =>
+  sound !== undefined && panels.timeline?.hidesSound(sound) === true;
+
 /**
  * Nobody deletes, or pastes onto, what they don't see. In the place of what lies in a closed group the group is selected, and
  * nothing in that of a sound in the folded section, or of what isn't in the scene that the timeline shows alone. Only the clip
@@ -81,7 +84,6 @@ export function keepSelectionInSight(before = session.selectedId): boolean {
   const group = closedAncestor(active() ?? { trackId: session.selectedTrackId ?? '' });
   if (group) selectAlone(group);
   const clip = active();
-  const isFolded = (sound: Layer | undefined) => sound !== undefined && panels.timeline?.hidesSound(sound);
   const isOutside = clip !== undefined && clip.id !== before && !clipsInSight().includes(clip);
   const isHidden = isFolded(clip) || isOutside;
   if (isHidden) selectNothing();
@@ -155,7 +157,7 @@ export function selectOnTrack(trackId: string | null, clipId: string | null = fi
 
 /** The first clip on a track that the timeline shows. */
 export function firstOnTrack(trackId: string | null): string | null {
-  return clipsInSight().find((clip) => clipTrackId(clip) === trackId)?.id ?? null;
+  return clipsInSight().find((clip) => clipTrackId(clip) === trackId && !isFolded(clip))?.id ?? null;
 }
 
 /** The row on which a paste goes: a track's own or that of a lane. The clip stays selected. */

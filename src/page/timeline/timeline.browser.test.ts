@@ -16,6 +16,7 @@ import { placeAsset } from '../library/place-asset.ts';
 import { seekTo } from '../session/clock.ts';
 import { duplicateSelection } from '../session/commands/clipboard.ts';
 import { finishEdit } from '../session/commands/commands.ts';
+import { deleteMediaTrack } from '../session/commands/tracks.ts';
 import { type Panels, panels } from '../session/panels.ts';
 import { renderTimeline } from '../session/refresh.ts';
 import { select, selectRange } from '../session/selection.ts';
@@ -443,6 +444,10 @@ test('a sound is not selected while its section is folded; pictures are still on
   expect(
     selectedAfter(swap, () => select('sound'), swap),
     'after a swap of the sections',
+  ).toBeNull();
+  expect(
+    selectedAfter(() => deleteMediaTrack('picture')),
+    'after the last picture track is deleted',
   ).toBeNull();
   fold();
 });

@@ -71,7 +71,8 @@ export function selectAlone(clip: Layer): void {
   session.multiSelection = new Set();
 }
 
-const isFolded = (sound: Layer | undefined): boolean =>
+/** Whether a clip is a sound in the folded section of the timeline. */
+export const isFolded = (sound: Layer | undefined): boolean =>
   sound !== undefined && panels.timeline?.hidesSound(sound) === true;
 
 /**

@@ -16,6 +16,7 @@ import { placeAsset } from '../library/place-asset.ts';
 import { seekTo } from '../session/clock.ts';
 import { duplicateSelection } from '../session/commands/clipboard.ts';
 import { finishEdit } from '../session/commands/commands.ts';
+import { ungroup } from '../session/commands/group-commands.ts';
 import { deleteMediaTrack } from '../session/commands/tracks.ts';
 import { type Panels, panels } from '../session/panels.ts';
 import { renderTimeline } from '../session/refresh.ts';
@@ -445,6 +446,12 @@ test('a sound is not selected while its section is folded; pictures are still on
     selectedAfter(swap, () => select('sound'), swap),
     'after a swap of the sections',
   ).toBeNull();
+  session.state.layers.reverse();
+  createGroup(session.state, ['sound', 'picture'], { id: 'group' });
+  expect(
+    selectedAfter(() => select('group'), ungroup),
+    'of a film with its sound',
+  ).toBe('picture');
   expect(
     selectedAfter(() => deleteMediaTrack('picture')),
     'after the last picture track is deleted',

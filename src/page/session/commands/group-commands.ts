@@ -18,7 +18,7 @@ import { t } from '#core/language/i18n.ts';
 import type { Layer, Track } from '#core/records/project.ts';
 import type { MenuEntry } from '../../kit/menu/menu-entry.ts';
 import { panels } from '../panels.ts';
-import { deselectLane, selectAlone, selectNothing, selectOnTrack } from '../selection.ts';
+import { deselectLane, isFolded, selectAlone, selectNothing, selectOnTrack } from '../selection.ts';
 import { clipById, selectionSet } from '../selection-sets.ts';
 import { active, playheadTime, session } from '../session.ts';
 import { status } from '../status.ts';
@@ -82,7 +82,7 @@ export function ungroup(): void {
       );
       // What the group had cut away of them is cut off of their effects already.
       rememberClipTimes();
-      const first = clipById(members[0]);
+      const first = members.map(clipById).find((member) => !isFolded(member));
       if (first) selectAlone(first);
       else selectNothing();
     }, t('그룹을 해제했습니다. 내부 클립을 복원하고 그룹의 배치·효과를 제거했습니다.'));

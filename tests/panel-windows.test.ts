@@ -120,3 +120,16 @@ test("the playhead moves evenly in the timeline's window while another tab is in
   // Timers behind run once a second, which has 30 frames.
   expect(Math.min(...steps)).toBeLessThan(15);
 });
+
+test("F10 in a panel's own window goes to the menus, and opens none behind a dialog", async () => {
+  const page = await editor.open({ before: 'window.vimbrelDesktop = {};' });
+  const timeline = await detach(page, 'timeline');
+  await timeline.keyboard.press('F10');
+  const hasKeys = () => document.hasFocus() && document.activeElement?.role === 'menuitem';
+  await page.waitForFunction(hasKeys);
+  await page.keyboard.press('Escape');
+  await page.click('#canvasSettings');
+  await timeline.bringToFront();
+  await timeline.keyboard.press('F10');
+  expect(await page.locator('#editorContextMenu').isVisible()).toBe(false);
+});

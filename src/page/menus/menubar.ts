@@ -5,6 +5,7 @@ import { control, listen, qsa } from '../kit/elements.ts';
 import { closeMenu, focusLastEntry, menuTrigger, openMenu } from '../kit/menu/popup-menu.ts';
 import { finishRenaming } from '../kit/rename-inline.ts';
 import { giveTyped, isCovered } from '../kit/typing.ts';
+import { showMainWindow } from '../kit/windows/panel-windows.ts';
 import { type MenuName, menubarItems } from './menubar-menus.ts';
 
 /** In pixels. */
@@ -70,9 +71,12 @@ function pressKey(event: KeyboardEvent, button: HTMLElement): void {
 }
 
 function pressF10(event: KeyboardEvent): void {
-  const { key, ctrlKey, metaKey, shiftKey, target } = event;
-  if (key !== 'F10' || ctrlKey || metaKey || shiftKey || isCovered(target)) return;
+  const { key, ctrlKey, metaKey, shiftKey, view } = event;
+  if (key !== 'F10' || ctrlKey || metaKey || shiftKey || isCovered(document.body)) return;
   event.preventDefault();
   const [first] = buttons();
-  if (first) openMenubar(first);
+  if (!first) return;
+  openMenubar(first);
+  // The menu needs the keys, also when they were pressed in a panel's own window.
+  if (view !== window) showMainWindow();
 }

@@ -122,8 +122,9 @@ export function installPopupMenu(): void {
 }
 
 /** A window that goes to the back keeps no menu open. When it comes again, the focus is where the menu came from. */
-function closeForNow(): void {
+function closeForNow({ currentTarget }: Event): void {
   const page = menu.ownerDocument;
+  if (currentTarget !== page.defaultView) return;
   const back = menu.contains(page.activeElement) ? (trigger ?? origin) : null;
   closeMenu();
   if (!back) return;

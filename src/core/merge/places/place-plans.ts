@@ -86,6 +86,9 @@ export function plansOf(
   const hasMoved = steps.moved.size > 0;
   const hasTrims = steps.trims.length + steps.joins.length > 0;
   if (!added.length && !hasMoved && !hasTrims && !steps.others.length) return [];
+  // An edit moves clips by one distance or two. Whoever cuts a thousand pauses out of a talk moves each part by another one.
+  const distances = new Set([...told.changes.values()].map(({ delta }) => Math.round(delta / SLACK)));
+  if (distances.size > 5 * MOST_EDITS + gone.length + steps.others.length) return [];
   // A film makes room for its sound.
   const isWithFilm = ({ heard, start, end }: Place) =>
     heard !== undefined &&

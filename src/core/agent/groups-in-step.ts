@@ -1,8 +1,9 @@
 /** What an agent's edit of a clip means for the group that holds it: the same as when a person makes it by hand. */
+import { listsBy } from '../base/lists-by.ts';
 import { clipTiming } from '../clips/clip-times.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { clipSpan, leastOverlap, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
-import { groupDepth, isGroup } from '../document/group-model.ts';
+import { groupDepth, groupParent, isGroup } from '../document/group-model.ts';
 import { shiftClips } from '../edits/clip-shift.ts';
 import { coverWhole, dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
@@ -94,24 +95,29 @@ function followContent(
   dealEffects(project, group, partsInPlace(project, group), { was });
 }
 
-/** A group's tracks hold nothing else: clips that have left it take their track along, or get one of their own when others stay. */
-export function tracksInStep(project: Project): void {
-  for (const track of [...(project.tracks ?? [])]) {
-    const { groupId: left, effectTracks: _, ...others } = track;
+/**
+ * A track holds clips of one group, or none of any. Those that leave or join a group take their track along, or get one of their
+ * own when others stay. Says where they lie then.
+ */
+export function tracksInStep(project: Project): string[] {
+  return [...(project.tracks ?? [])].flatMap((track) => {
+    const { groupId: home, effectTracks: _, ...others } = track;
     const clips = project.layers.filter((clip) => clipTrackId(clip) === track.id);
-    const gone = clips.filter(({ groupId }) => groupId !== left);
-    if (!left || !gone.length) continue;
+    const away = clips.filter((clip) => (home ? clip.groupId !== home : groupParent(project, clip)));
+    if (!away.length) return [];
     if (new Set(clips.map(({ groupId }) => groupId)).size === 1) {
-      merge(track, { groupId: gone[0]!.groupId ?? null });
-      continue;
+      if (home) merge(track, { groupId: away[0]!.groupId ?? null });
+      return [];
     }
-    for (const clip of gone) {
-      const own = { ...others, id: freshId(project, `${clip.id}-track`) } as Track;
-      if (clip.groupId) own.groupId = clip.groupId;
+    return [...listsBy(away, ({ groupId }) => groupId)].flatMap(([groupId, moved]) => {
+      const own = { ...others, id: freshId(project, `${moved[0]!.id}-track`) } as Track;
+      if (groupId) own.groupId = groupId;
       insertTrack(project, own, { after: track.id });
-      moveToTrack(project, clip, own);
-    }
-  }
+      for (const clip of moved) moveToTrack(project, clip, own);
+      const reason = home ? `belongs to group ${home}` : 'lies outside of groups';
+      return moved.map(({ id }) => `clip ${id} lies on track ${own.id}, since track ${track.id} ${reason}`);
+    });
+  });
 }
 
 /**

@@ -99,7 +99,7 @@ function patched(
   });
   try {
     for (const sound of project.layers.filter(({ id }) => followed.has(id))) giveRoom(project, sound);
-    tracksInStep(project);
+    changed.push(...tracksInStep(project));
     tracksOfPictures(project);
     settleScenes();
     prepare(project);

@@ -452,6 +452,11 @@ test('a sound is not selected while its section is folded; pictures are still on
     selectedAfter(() => select('group'), ungroup),
     'of a film with its sound',
   ).toBe('picture');
+  const deleteByKeys = () => {
+    bar('picture').focus({ focusVisible: true } as FocusOptions);
+    bar('picture').dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete', bubbles: true }));
+  };
+  expect(selectedAfter(deleteByKeys), 'after the last picture is deleted by keys').toBeNull();
   expect(
     selectedAfter(() => deleteMediaTrack('picture')),
     'after the last picture track is deleted',

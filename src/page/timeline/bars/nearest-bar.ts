@@ -12,7 +12,7 @@ export function nearestBar(bar: HTMLElement): HTMLElement | null {
       const cost = [isOnRow(element) ? 0 : 1, Math.abs(top - own.top), left < own.left ? 1 : 0];
       return { element, cost: [...cost, Math.abs(left - own.left)] };
     },
-  ).filter(({ element }) => element !== bar);
+  ).filter(({ element }) => element !== bar && element.checkVisibility());
   return bars.sort((a, b) => compare(a.cost, b.cost))[0]?.element ?? null;
 }
 

@@ -9,6 +9,7 @@ import { control, isElement } from '../../kit/elements.ts';
 import { bindFields, type Subject } from '../../kit/fields.ts';
 import { bulkPeers } from '../../session/bulk-edit.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
+import { keepFraming, type ShowPart } from '../../session/commands/group-frame.ts';
 import {
   alignClips,
   changedInPlace,
@@ -36,7 +37,8 @@ const OTHER_SIDE = { width: 'mediaHeight', height: 'mediaWidth' } as const;
  * The clip as it was before the first digit, and as the last one left it. Every digit starts from there: on its way to "300" a
  * text's box is too narrow for its padding.
  */
-let typing: { before: Layer; after: Layer; field: TypedField; value: number } | null = null;
+let typing: { before: Layer; after: Layer; showPart: ShowPart; field: TypedField; value: number } | null =
+  null;
 
 /** Whatever else has changed the clip meanwhile must stay. */
 function beforeTyping(clip: Layer): Layer {
@@ -132,9 +134,10 @@ function withChange(clip: Layer, { frame, ...change }: TypedChange): Layer {
   return clip;
 }
 
-function applyChange(clip: Layer, change: TypedChange): void {
+function applyChange(clip: Layer, change: TypedChange, showPart: ShowPart = keepFraming(clip)): void {
   const isRedrawn = change.text !== undefined && change.text !== clip.text;
   withChange(clip, change);
+  if (isGroup(clip) && change.frame !== undefined) showPart(clip, change.frame);
   if (isRedrawn) drawLater(clip);
 }
 
@@ -142,11 +145,12 @@ function applyChange(clip: Layer, change: TypedChange): void {
 function typeValue(clip: Layer, field: TypedField, value: number): void {
   const { state } = session;
   const before = beforeTyping(clip);
+  const showPart = typing?.before === before ? typing.showPart : keepFraming(clip);
   const change = changeOf(before, field, value);
   // What can't be taken leaves the clip as it was before the first digit, and not as "281" of "28137" had made it.
   const { placement, dimensions, text, frame = null } = before;
-  applyChange(clip, change ?? { placement, dimensions, ...(text && { text }), frame });
-  typing = { before, after: { ...clip }, field, value: change ? value : Number.NaN };
+  applyChange(clip, change ?? { placement, dimensions, ...(text && { text }), frame }, showPart);
+  typing = { before, after: { ...clip }, showPart, field, value: change ? value : Number.NaN };
   if (field !== 'rotation') {
     const { placement } = clip;
     const { width, height } = selectionBounds(clip, placement, state);
@@ -172,7 +176,7 @@ function showWholeGroup(): void {
   const { frame, ...whole } = clip;
   const { placement } = restoreGroupFrame({ placement: clip.placement, frame }, session.state);
   const inPlace = changedInPlace(clip, { ...whole, placement });
-  delete clip.frame;
+  keepFraming(clip)(clip, null);
   setPlacement(clip, inPlace);
   if (recordEdit()) status(t('그룹의 잘린 영역을 모두 되돌렸습니다. 안의 내용은 그대로입니다.'));
 }

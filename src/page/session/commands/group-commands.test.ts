@@ -1,9 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
+import { resizeGroupFrame } from '#core/clips/group-frame.ts';
 import { groupParent, isGroup } from '#core/document/group-model.ts';
 import { savable } from '#core/document/testing.ts';
 import { placeEffect } from '#core/edits/effect-placement.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { sceneFrame } from '#core/frame/scene.ts';
+import { sceneLayerAt } from '#core/frame/scene-tree.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import type { Layer, Placement } from '#core/records/project.ts';
@@ -26,6 +29,7 @@ import {
   relocateMembers,
   ungroup,
 } from './group-commands.ts';
+import { keepFraming } from './group-frame.ts';
 import { alignClips, mirrorPicked, turnPicked } from './placements.ts';
 
 const at = (x: number, y: number, more = {}) => ({ placement: { x, y, scale: 0.1, ...more } });
@@ -288,6 +292,27 @@ test('what effects have carried away lines up, turns and mirrors where it is see
   mirrorPicked('y');
   const [turnedA, turnedB] = seen() as [Placement, Placement];
   expect(Math.hypot(turnedB.x - turnedA.x, turnedB.y - turnedA.y)).toBeCloseTo(apart);
+  savable(session.state);
+});
+
+test('the members of a turning group stay where they are seen, whichever part of it shows', () => {
+  pick('a', 'b');
+  makeGroup();
+  const group = layer(session.selectedId!);
+  for (const effect of [{ ...presetEffect('rotate'), rotateTo: 90 }, presetEffect('frameZoom')]) {
+    placeEffect(session.state, group, effect, { span: 2 });
+  }
+  const seen = () =>
+    [0, 30, 59].map((frame) => [...sceneLayerAt(sceneFrame(session.state, frame), 'a')!.matrix]);
+  const before = seen().map((matrix) => matrix.map((value) => expect.closeTo(value, 2)));
+  const showPart = keepFraming(group);
+  for (const way of [-500, -200]) {
+    const whole = { placement: { x: 0, y: 0, scale: 1 }, frame: null };
+    const { placement, frame } = resizeGroupFrame(whole, 'e', way, 0, session.state);
+    showPart(group, frame);
+    group.placement = placement;
+    expect(seen()).toEqual(before);
+  }
   savable(session.state);
 });
 

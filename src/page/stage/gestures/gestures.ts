@@ -11,6 +11,7 @@ import { reframeProject } from '#core/edits/resize-canvas.ts';
 import type { Point } from '#core/records/effects.ts';
 import type { Layer, Placement } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
+import { keepFraming } from '../../session/commands/group-frame.ts';
 import { placeAsSeen, seenBounds, seenPlacements } from '../../session/commands/placements.ts';
 import { byStage } from '../../session/commands/stages.ts';
 import { commitNow } from '../../session/history/history.ts';
@@ -120,6 +121,7 @@ export function moveClips(press: PointerEvent, active: Layer): StageGesture {
 /** Drags one of the eight handles of a clip. */
 export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHandle): StageGesture {
   const grabbed = grab(active);
+  const showPart = keepFraming(active);
   const toStage = ownStage(active);
   const inGroup = groupParent(session.state, active) !== undefined;
   const deltaOf = deltaFrom(press);
@@ -136,8 +138,7 @@ export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHan
     }
     if (isGroup(clip) && isEdge(handle)) {
       const { placement, frame } = resizedFrame(grabbed, handle, delta, canvas);
-      if (frame) clip.frame = frame;
-      else delete clip.frame;
+      showPart(clip, frame);
       clip.placement = basePlacement(clip, placement);
       return;
     }

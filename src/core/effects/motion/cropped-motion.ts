@@ -1,0 +1,63 @@
+/** Turns and cameras, which name places of a clip's picture, as they are once another part of it is the whole. */
+import { clamp } from '../../base/checks.ts';
+import { alphaPivotEffect } from '../../clips/alpha-geometry.ts';
+import type { Effect, FrameZoomView } from '../../records/effects.ts';
+import type { Layer, Rect, Size } from '../../records/project.ts';
+import { clampView } from './frame-zoom.ts';
+import { pivotInImage } from './motion.ts';
+
+const MAX_PIVOT = 20;
+
+/**
+ * A `region` of the `picture`, both in its pixels, becomes the picture of `clip`, which is still as it was. The region may also
+ * reach beyond the picture.
+ */
+export function croppedMotion(effect: Effect, clip: Layer, picture: Size, region: Rect): Effect {
+  if (effect.preset === 'rotate') return keptTurn(alphaPivotEffect(effect, clip), picture, region);
+  return effect.preset === 'frameZoom' ? keptCamera(effect, picture, region) : effect;
+}
+
+function keptTurn({ rotateOriginX, rotateOriginY, ...effect }: Effect, picture: Size, region: Rect): Effect {
+  const [x, y] = pivotInImage({ ...effect, rotateOriginX, rotateOriginY }, picture);
+  const within = (pivot: number) => clamp(pivot, -MAX_PIVOT, MAX_PIVOT);
+  return {
+    ...effect,
+    rotatePivotX: within(((x + 0.5) * picture.width - region.x) / region.width - 0.5),
+    rotatePivotY: within(((y + 0.5) * picture.height - region.y) / region.height - 0.5),
+  };
+}
+
+function keptCamera(effect: Effect, picture: Size, region: Rect): Effect {
+  const kept = <V extends FrameZoomView>(view: V): V => ({
+    ...view,
+    ...clampView({
+      zoom: view.zoom,
+      x: keptCentre(view.x, view.zoom, picture.width, region.x, region.width),
+      y: keptCentre(view.y, view.zoom, picture.height, region.y, region.height),
+    }),
+  });
+  const { viewFromZoom, viewFromX, viewFromY, viewKeys } = effect;
+  const { viewToZoom = 1.5, viewToX = 0.5, viewToY = 0.5 } = effect;
+  const to = kept({ zoom: viewToZoom, x: viewToX, y: viewToY });
+  // Without a view of its own it begins with the one before it.
+  const beginsAnew = [viewFromZoom, viewFromX, viewFromY].some((value) => value !== undefined);
+  const from = kept({ zoom: viewFromZoom ?? 1, x: viewFromX ?? 0.5, y: viewFromY ?? 0.5 });
+  return {
+    ...effect,
+    ...(beginsAnew && { viewFromZoom: from.zoom, viewFromX: from.x, viewFromY: from.y }),
+    ...{ viewToZoom: to.zoom, viewToX: to.x, viewToY: to.y },
+    ...(viewKeys && { viewKeys: viewKeys.map(kept) }),
+  };
+}
+
+/**
+ * Where a camera looks along one axis, so that the smaller frame shows what it showed as a part of the whole one. It doesn't
+ * look beyond the part unless it already looked beyond the picture.
+ */
+function keptCentre(centre: number, zoom: number, whole: number, start: number, length: number): number {
+  const fromMiddle = (start + length / 2 - whole / 2) / zoom;
+  const kept = (centre * whole + fromMiddle - start) / length;
+  const half = 0.5 / zoom;
+  const wasInside = centre >= half && centre <= 1 - half;
+  return wasInside ? clamp(kept, half, 1 - half) : kept;
+}

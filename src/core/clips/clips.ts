@@ -172,13 +172,18 @@ export function retimeVideoClip(
   fps: number,
 ): Layer[] {
   const clip = layers.find((layer) => layer.id === id)!;
-  const oldEnd = clipEnd(clip);
   const next = fitVideoClip({ ...clip, video: normalizeVideo(video) }, fps);
-  const delta = clipEnd(next) - oldEnd;
+  return replaceInRow(layers, next, clipEnd(next) - clipEnd(clip), fps);
+}
+
+/** Puts a clip with another end in the place of the one with its id. The later clips of its track move by `delta` seconds. */
+export function replaceInRow(layers: readonly Layer[], next: Layer, delta: number, fps: number): Layer[] {
+  const clip = layers.find((layer) => layer.id === next.id)!;
+  const oldEnd = clipEnd(clip) - leastOverlap({ fps });
   return layers.map((layer) => {
     let changed = next;
     if (layer !== clip) {
-      const isLater = clipTrackId(layer) === clipTrackId(clip) && clipStart(layer) >= oldEnd - SAME_TIME;
+      const isLater = clipTrackId(layer) === clipTrackId(clip) && clipStart(layer) >= oldEnd;
       if (!isLater) return layer;
       changed = moveVideoClip(layer, clipStart(layer) + delta);
     }

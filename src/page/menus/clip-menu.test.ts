@@ -129,6 +129,42 @@ test('a faster group is shorter, and gets its length back', () => {
   expect(layer('a').timing).toEqual({ start: 0, end: 10 });
 });
 
+test('what follows a slower group on its track moves on, and comes back with its speed', () => {
+  const row = { trackId: 'row' };
+  const group = { ...row, group: true, src: GROUP_SOURCE } as const;
+  const effect = { ...clip('x', 0, 1).effect, preset: 'shake' as const };
+  const range = { id: 'r', clipId: 'title', start: 5, end: 6, enabled: true, effect };
+  // An odd number of frames, which the double speed can't halve.
+  const end = 61 / 30;
+  openProject(
+    [
+      ...[clip('first', 0, 1, row), clip('slow', 1, end, group), clip('next', end, 4, group)],
+      ...[clip('title', 5, 6, row), clip('held', end, 4, { groupId: 'next' }), clip('above', 3, 4)],
+    ],
+    { tracks: [{ id: 'row', name: 'row', effectTracks: [{ id: 'l', name: 'l', effects: [range] }] }] },
+  );
+  const before = structuredClone(session.state.layers);
+  const starts = () => {
+    const clips = ['first', 'next', 'held', 'title', 'above'].map(layer);
+    const ranges = effectRows().flatMap(({ lane }) => lane.effects);
+    return [...clips.map(({ timing }) => timing!), ...ranges].map(
+      ({ start }) => Math.round(start * 3000) / 100,
+    );
+  };
+  const moved = (frames: number) => [0, 61 + frames, 61 + frames, 150 + frames, 90, 150 + frames];
+  for (const [speed, frames] of [
+    ['0.5×', 31],
+    ['2×', -15],
+    ['1.5×', -10],
+    ['1×', 0],
+  ] as const) {
+    command(groupSpeedMenu(layer('slow')), speed)!.run();
+    expect(starts()).toEqual(moved(frames));
+  }
+  expect(session.state.layers).toEqual(before);
+  expect(session.history).toHaveLength(5);
+});
+
 test('what is chosen for one of several groups changes all of them', () => {
   const group = { group: true, src: GROUP_SOURCE } as const;
   openProject([clip('a', 0, 4, group), clip('b', 0, 8, { ...group, audioMuted: true }), clip('c', 0, 4)]);

@@ -34,6 +34,8 @@ import { siblingTrackDefinitions } from '../session/commands/tracks.ts';
 import { panels } from '../session/panels.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
+import { showRefusal } from '../session/status.ts';
+import { changeLiveGroupSpeed } from '../session/track-upkeep.ts';
 import { effectChoices } from './effect-choices.ts';
 import { renameClip } from './rename-clip.ts';
 import { sceneEntries } from './scene-entries.ts';
@@ -197,20 +199,18 @@ export function groupSpeedMenu(group: Layer, groups: readonly Layer[] = [group])
       label: `${speed}×`,
       checked: speed === current,
       run: () => {
-        for (const one of groups) setGroupSpeed(one, speed);
-        if (finishEdit()) tellTimes(group);
+        const { layers } = session.state;
+        try {
+          for (const { id } of groups) changeLiveGroupSpeed(id, speed);
+        } catch (error) {
+          session.state.layers = layers;
+          showRefusal(error);
+          return;
+        }
+        if (finishEdit()) tellTimes(clipById(group.id)!);
       },
     })),
   ];
-}
-
-/** The group's length follows, so that its content keeps fitting. */
-function setGroupSpeed(group: Layer, speed: number): void {
-  const { groupSpeed: before = 1, timing } = group;
-  group.groupSpeed = speed;
-  if (timing?.end != null) {
-    group.timing = { ...timing, end: timing.start + ((timing.end - timing.start) * before) / speed };
-  }
 }
 
 function mergeEntries(picked: readonly Layer[]): MenuEntry[] {

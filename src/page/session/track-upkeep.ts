@@ -5,6 +5,7 @@ import { clipSpan, projectSeconds, SAME_TIME, type Span } from '#core/clips/time
 import { changeVideo, type VideoPatch } from '#core/edits/change-video.ts';
 import { coverWhole, dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { completeTimeline } from '#core/edits/editor-form.ts';
+import { setGroupSpeedInRow } from '#core/edits/groups/group-timing.ts';
 import { bindEffectTracks } from '#core/effects/effect-tracks.ts';
 import { LAMP_PLACEHOLDER } from '#core/effects/looks/lamp.ts';
 import type { Layer, Project } from '#core/records/project.ts';
@@ -60,11 +61,21 @@ export function reconcileEffects(): void {
 
 /** Lets a live film or sound play otherwise. Its effects follow that, and no trim. */
 export function changeLiveVideo(id: string, patch: VideoPatch): void {
+  keepLaterScenes(id, (project) => changeVideo(project, id, patch));
+  session.effectClipTimes.delete(id);
+}
+
+/** Lets a live group play faster or slower. What it holds follows once the edit is recorded. */
+export function changeLiveGroupSpeed(id: string, speed: number): void {
+  keepLaterScenes(id, (project) => setGroupSpeedInRow(project, id, speed));
+}
+
+/** Gives a clip another length, with which the later clips of its track move, apart from those behind the one scene that is shown. */
+function keepLaterScenes(id: string, edit: (project: Project) => void): void {
   const { state } = session;
   const behind = clipsBehindScene([id]);
   const staying = state.layers.filter((clip) => behind.has(clip.id));
-  changeVideo(state, id, patch);
-  session.effectClipTimes.delete(id);
+  edit(state);
   if (!staying.length || !canStay(staying, clipTrackId(clipById(id)!))) return;
   const old = new Map(staying.map((clip) => [clip.id, clip]));
   state.layers = state.layers.map((clip) => old.get(clip.id) ?? clip);

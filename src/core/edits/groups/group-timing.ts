@@ -3,7 +3,7 @@
 import { clamp, isNumberIn, roundTo } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
-import { clipEnd, clipStart } from '../../clips/clips.ts';
+import { clipEnd, clipStart, replaceInRow } from '../../clips/clips.ts';
 import { MAX_FADE } from '../../clips/playback.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
 import {
@@ -306,12 +306,30 @@ export function setGroupSpeed(project: Project, id: string, speed: number): Laye
     const { start, end } = clipSpan(group, projectSeconds(copy));
     group.timing = timeRange(start, end);
     const before = clone(copy);
-    const newEnd = start + (end - start) * ((group.groupSpeed ?? 1) / speed);
-    if (newEnd > MAX_SECONDS) throw new Error('Group exceeds timeline limit');
-    group.groupSpeed = speed;
-    group.timing = timeRange(start, newEnd);
+    Object.assign(group, pacedGroup(group, speed));
+    if (clipEnd(group) > MAX_SECONDS) throw new Error('Group exceeds timeline limit');
     retimeGroups(copy, before);
-    growProject(copy, newEnd);
+    growProject(copy, clipEnd(group));
     return group;
   });
+}
+
+/** The group's length follows, so that its content keeps fitting. */
+function pacedGroup(group: Layer, speed: number): Layer {
+  const [start, end] = [clipStart(group), clipEnd(group)];
+  const factor = (group.groupSpeed ?? 1) / speed;
+  return { ...group, groupSpeed: speed, timing: timeRange(start, start + (end - start) * factor) };
+}
+
+/**
+ * The same for a group in a row: the later clips of its track keep their distance, as behind a film. What they and the group hold is
+ * left to `retimeGroups`.
+ */
+export function setGroupSpeedInRow(project: Project, id: string, speed: number): void {
+  const { layers, fps } = project;
+  const group = layers.find((layer) => layer.id === id)!;
+  const next = pacedGroup(group, speed);
+  // The group may end between two frames, so that it can get its length back. What follows it stays on whole ones.
+  const frames = nearestFrame(clipEnd(next), fps) - nearestFrame(clipEnd(group), fps);
+  project.layers = replaceInRow(layers, next, frames / fps, fps);
 }

@@ -10,7 +10,7 @@ import { panels, type SceneLaneHandle } from '../panels.ts';
 import { select, selectAlone, selectFirstRange, toggleMulti } from '../selection.ts';
 import { session } from '../session.ts';
 import { blindStage, clip, layer, messages, openProject, track } from '../testing.ts';
-import { changeLiveVideo } from '../track-upkeep.ts';
+import { changeLiveGroupSpeed, changeLiveVideo } from '../track-upkeep.ts';
 import {
   closeGapBefore,
   moveTrack,
@@ -251,6 +251,9 @@ test('while the timeline shows one scene, what comes after that stays where gaps
   expect(starts()).toEqual([0, 0.5, 6]);
   holdFrame(layer('b'), 0.2, 1);
   expect(starts()).toEqual([0, 0.2, 1.2, 1.5, 6]);
+  layer('c').group = true;
+  changeLiveGroupSpeed('c', 0.5);
+  expect([layer('c').timing!.end, ...starts()]).toEqual([3.5, 0, 0.2, 1.2, 1.5, 6]);
   // It can be picked on the stage, which shows all scenes.
   changeLiveVideo('later', { end: 1, speed: 2 });
   expect(layer('later').timing).toEqual({ start: 6, end: 6.5 });

@@ -19,7 +19,8 @@ export const dragFlags = { preview: true, snap: true, media: true };
 export function setDragFlag(name: keyof typeof dragFlags, on: boolean): void {
   dragFlags[name] = on;
   dropOverlay.configure(dragFlags);
-  forEachDocument(({ body }) => body.classList.toggle('drag-diagnostic-hide-media', !dragFlags.media));
+  // It stays with the timeline when that moves into another window.
+  control('effectTimeline').classList.toggle('drag-diagnostic-hide-media', !dragFlags.media);
 }
 
 /** Shows the row on which a drop makes a track of a kind. Null hides it. */

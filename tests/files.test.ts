@@ -277,6 +277,17 @@ test('a backup that takes long to restore does not come over a project that was 
   expect(await again.textContent('#projectName')).toContain('Short');
 });
 
+test('a project that opens closes the dialogs about the one before', async () => {
+  const page = await editor.open();
+  await page.locator('.timeline-bar').first().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '자르기…' }).click();
+  await page.locator('#cropDialog').waitFor();
+  const buffer = Buffer.from(JSON.stringify({ layers: [] }));
+  await page.setInputFiles('#load', { name: 'Next.json', mimeType: 'application/json', buffer });
+  await says(page, '"Next" 프로젝트를 열었습니다.');
+  expect(await page.locator('dialog[open]').count()).toBe(0);
+});
+
 test('files that were only collected so far outlive a crash too', async () => {
   const context = await editor.newContext();
   const page = await editor.open({}, context);

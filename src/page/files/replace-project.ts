@@ -7,6 +7,7 @@ import { clipAssets } from '#core/library/asset-records.ts';
 import { knownMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { askConsent } from '../kit/ask-choice.ts';
+import { qsa } from '../kit/elements.ts';
 import { giveTyped } from '../kit/typing.ts';
 import { checkMedia } from '../media/decode.ts';
 import { holdUntilShown } from '../session/first-show.ts';
@@ -122,6 +123,8 @@ function liveForm(document: UncheckedDocument): Project {
 }
 
 function replaceProject(project: Project, history: OpenedHistory | null, frame: number): void {
+  // Dialogs are about the project before, but for the one that asks for the folder of yet another.
+  for (const dialog of qsa<HTMLDialogElement>('dialog[open]:not(.project-open-guide)')) dialog.close();
   resetHistory();
   projectReplaced();
   session.frame = frame;

@@ -4,9 +4,16 @@ import { isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
 import { clone, definedOnly } from '../base/clone.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { clipTrackId } from '../clips/clips.ts';
-import { BLANK_PNG, outsideRects, type ReframeRequest, rectClip, reframeProject } from '../edits/reframe.ts';
+import {
+  BLANK_PNG,
+  completePlacement,
+  outsideRects,
+  type ReframeRequest,
+  rectClip,
+  reframeProject,
+} from '../edits/reframe.ts';
 import { contourBox, contourSize } from '../graphics/contour-frame.ts';
-import type { Layer, Project, Rect, Track } from '../records/project.ts';
+import type { Layer, Placement, Project, Rect, Track } from '../records/project.ts';
 import { type Edit, fail, findClip, findTrack, freshId, insertTrack, newId, shown } from './patch-records.ts';
 import { soundOnly } from './stored-documents.ts';
 
@@ -24,12 +31,14 @@ export const shift: Edit = (project, { clips = [], tracks = [], x = 0, y = 0 }) 
   const named = new Set(clips.map((id) => findClip(project, id)));
   const moved = project.layers.filter((clip) => named.has(clip) || moving.has(clipTrackId(clip)));
   for (const clip of moved) {
-    const placement = clip.placement ?? CENTRED;
-    clip.placement = {
-      ...placement,
-      x: roundTo((placement.x ?? 0) + x, 1e6),
-      y: roundTo((placement.y ?? 0) + y, 1e6),
-    };
+    // Where a text stands that says nothing of it depends on its picture, which the editor may not have drawn yet.
+    const isUndrawn = clip.text && !clip.dimensions;
+    const place: Partial<Placement> = isUndrawn
+      ? { ...clip.placement }
+      : completePlacement(clip, canvasConfig(project));
+    if (x) place.x = roundTo((place.x ?? 0) + x, 1e6);
+    if (y) place.y = roundTo((place.y ?? 0) + y, 1e6);
+    clip.placement = place as Placement;
   }
   return `shifted ${moved.length} clips by ${shown(x)}, ${shown(y)} px`;
 };

@@ -126,6 +126,19 @@ describe('each operation says what it changed', () => {
   });
 });
 
+test('a text that says nothing of its place is as large as before where an agent shifts it', () => {
+  const line = { id: 'line', text: { content: 'Line', role: 'subtitle' }, timing: { start: 0, end: 2 } };
+  const drawn = { src: PNG, dimensions: { width: 100, height: 50 } };
+  const placeIn = (document: Project) =>
+    expandAgentProject(document, { texts: new Map([['line', drawn]]) }).layers[0];
+  const placement = { x: 20, y: 299, scale: 100 / 1024 };
+  const aside = { op: 'shift', clips: ['line'], x: 20 };
+  const up = { op: 'shift', clips: ['line'], x: 20, y: -9 };
+  expect(placeIn(applyPatch({ layers: [line] } as never, aside).project)).toMatchObject({ placement });
+  const { project: raised } = applyPatch({ layers: [{ ...line, ...drawn }] } as never, up);
+  expect(placeIn(raised)).toMatchObject({ placement: { ...placement, y: 290 } });
+});
+
 describe('a patch fails as a whole and names the operation', () => {
   const nothing = { reason: 'NOT_FOUND' };
   test.each<[operation: unknown, reason: string, details?: object]>([

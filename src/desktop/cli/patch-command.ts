@@ -262,6 +262,8 @@ function assertSound(document: StoredProject): void {
   }
 }
 
+const MEASURING: ReadonlySet<unknown> = new Set(['reframe', 'place-scene', 'shift']);
+
 /** Whether an operation depends on how large clips are drawn. */
 function measuresClips(operations: unknown): boolean {
   return operationsIn(operations).some((operation) => {
@@ -269,7 +271,7 @@ function measuresClips(operations: unknown): boolean {
     const { op, scene, value } = operation;
     const isArea = op === 'register' || op === 'store' || op === 'transform';
     const isRegrouping = isRecord(value) && value.groupId !== undefined;
-    return op === 'reframe' || op === 'place-scene' || isRegrouping || (scene !== undefined && isArea);
+    return MEASURING.has(op) || isRegrouping || (scene !== undefined && isArea);
   });
 }
 

@@ -1,7 +1,7 @@
 /** What an agent's edit of a clip means for the group that holds it: the same as when a person makes it by hand. */
 import { listsBy } from '../base/lists-by.ts';
 import { clipTiming } from '../clips/clip-times.ts';
-import { clipTrackId } from '../clips/clips.ts';
+import { clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, leastOverlap, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
 import { groupDepth, groupParent, isGroup } from '../document/group-model.ts';
 import { shiftClips } from '../edits/clip-shift.ts';
@@ -10,7 +10,7 @@ import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { completeLasting } from './agent-effects.ts';
 import { moveToTrack } from './patch-clips.ts';
-import { freshId, insertTrack, merge, shown } from './patch-records.ts';
+import { freshId, insertTrack, listedTracks, merge, shown } from './patch-records.ts';
 import { giveRoom } from './patch-sounds.ts';
 import { onWholeProject } from './stored-documents.ts';
 
@@ -100,6 +100,7 @@ function followContent(
  * own when others stay. Says where they lie then.
  */
 export function tracksInStep(project: Project): string[] {
+  listMixedTracks(project);
   return [...(project.tracks ?? [])].flatMap((track) => {
     const { groupId: home, effectTracks: _, ...others } = track;
     const clips = project.layers.filter((clip) => clipTrackId(clip) === track.id);
@@ -118,6 +119,16 @@ export function tracksInStep(project: Project): string[] {
       return moved.map(({ id }) => `clip ${id} lies on track ${own.id}, since track ${track.id} ${reason}`);
     });
   });
+}
+
+/** Short documents name a track only in its clips. Where these have parted, it stays with those outside of groups. */
+function listMixedTracks(project: Project): void {
+  const listed = new Set(project.tracks?.map(({ id }) => id));
+  const mixed = [...clipsByTrack(project.layers)].flatMap(([id, clips]) =>
+    !listed.has(id) && clips.some(({ groupId }) => groupId !== clips[0]!.groupId) ? id : [],
+  );
+  if (!mixed.length) return;
+  for (const track of listedTracks(project)) if (mixed.includes(track.id)) delete track.groupId;
 }
 
 /**

@@ -290,26 +290,32 @@ test('clips that leave their group take their track along, or leave it to those 
   ]);
 });
 
-test('clips of a row go into a group without those beside them, and their agent hears on which track they lie', () => {
-  const take = (id: string, start: number) => ({
-    ...{ id, trackId: 'row', src: 'media/title.png', timing: { start, end: start + 1 } },
-  });
-  const document = {
-    layers: [take('a', 0), take('b', 1), take('c', 2)],
-    tracks: [{ id: 'row' }],
-  } as never;
-  const { project, changed } = applyPatch(document, [
-    { op: 'add', clip: { id: 'box', group: true, timing: { start: 0, end: 2 } } },
-    ...['a', 'b'].map((clip) => ({ op: 'set', clip, value: { groupId: 'box' } })),
-  ]);
-  expect(groupProblems(project)).toEqual([]);
-  expect(project.tracks).toEqual([{ id: 'row' }, { id: 'a-track', groupId: 'box' }, { id: 'box' }]);
-  expect(changed.slice(3)).toEqual(
-    ['a', 'b'].map((id) => `clip ${id} lies on track a-track, since track row lies outside of groups`),
-  );
-  const { changed: moved } = applyPatch(project, { op: 'move', clip: 'c', track: 'a-track' });
-  expect(moved[1]).toBe('clip c lies on track c-track, since track a-track belongs to group box');
-});
+test.each([
+  ['listed', [{ id: 'row' }]],
+  ['named by its clips', undefined],
+])(
+  'clips of a row that is %s go into a group alone, and their agent hears on which track they lie',
+  (_, tracks) => {
+    const take = (id: string, start: number) => ({
+      ...{ id, trackId: 'row', src: 'media/title.png', timing: { start, end: start + 1 } },
+    });
+    const document = {
+      layers: [take('a', 0), take('b', 1), take('c', 2)],
+      tracks,
+    } as never;
+    const { project, changed } = applyPatch(document, [
+      { op: 'add', clip: { id: 'box', group: true, timing: { start: 0, end: 2 } } },
+      ...['a', 'b'].map((clip) => ({ op: 'set', clip, value: { groupId: 'box' } })),
+    ]);
+    expect(groupProblems(project)).toEqual([]);
+    expect(project.tracks).toEqual([{ id: 'row' }, { id: 'a-track', groupId: 'box' }, { id: 'box' }]);
+    expect(changed.slice(3)).toEqual(
+      ['a', 'b'].map((id) => `clip ${id} lies on track a-track, since track row lies outside of groups`),
+    );
+    const { changed: moved } = applyPatch(project, { op: 'move', clip: 'c', track: 'a-track' });
+    expect(moved[1]).toBe('clip c lies on track c-track, since track a-track belongs to group box');
+  },
+);
 
 test('who fades or animates a film where its group has cut it off is told what is heard and seen', () => {
   const cut = applyPatch(placedFilm(), {

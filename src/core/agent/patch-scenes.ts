@@ -1,7 +1,7 @@
 /** Markers and scenes. */
 import { isFiniteNumber, isId, isRecord } from '../base/checks.ts';
 import { normalizeVideo } from '../clips/playback.ts';
-import { growProject } from '../clips/time-span.ts';
+import { growProject, inFrames, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { addMarker, editMarker, removeMarker } from '../document/markers.ts';
 import { sceneOverflow, sceneOwner, scenesEnd } from '../document/scene-model.ts';
 import { registerSceneArea, transformScene } from '../edits/scenes/scene-area.ts';
@@ -13,7 +13,7 @@ import { isSceneAsset } from '../library/asset-facts.ts';
 import { fileSource } from '../media/media-store.ts';
 import type { Project, Rect, Scene } from '../records/project.ts';
 import { shapeSize } from './agent-project.ts';
-import { type Edit, fail, type Operation } from './patch-records.ts';
+import { type Edit, fail, type Operation, shown } from './patch-records.ts';
 import { onWholeProject, soundOnly } from './stored-documents.ts';
 
 export const editMarkers: Edit = (project, { op, marker, value }) => {
@@ -89,7 +89,18 @@ export const editScenes: Edit = (project, operation) => {
   const { output, durationInFrames, duration } = project as Project & { duration?: number };
   const mayGrow = output !== undefined || (durationInFrames === undefined && duration === undefined);
   onWholeProject(project, () => {
-    if (mayGrow) growProject(project, scenesEnd({ scenes: [scene, operation.value] }));
+    const end = scenesEnd({ scenes: [scene, operation.value] });
+    if (mayGrow) growProject(project, end);
+    else if (end > projectSeconds(project) + SAME_TIME) {
+      const length =
+        duration === undefined
+          ? { durationInFrames: Math.ceil(inFrames(end, project.fps)) }
+          : { duration: end };
+      const longer = JSON.stringify({ op: 'set', project: true, value: length });
+      fail('Invalid scene', {
+        next: `the film ends at ${shown(projectSeconds(project))}s. Make it longer first: ${longer}`,
+      });
+    }
     edit(project, scene as string, operation);
   });
   return `${op} scene ${isRecord(scene) ? scene.id : scene}`;

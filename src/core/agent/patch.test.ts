@@ -204,6 +204,16 @@ describe('a patch fails as a whole and names the operation', () => {
   });
 });
 
+test('who adds a scene behind the end of a film hears how that gets longer', () => {
+  const document = { layers: [], duration: 14 } as never;
+  const scene = { op: 'add', scene: { id: 's', name: 'S', start: 13, end: 16 } };
+  const longer = { op: 'set', project: true, value: { duration: 16 } };
+  const next = `the film ends at 14s. Make it longer first: ${JSON.stringify(longer)}`;
+  const refusal = expect.objectContaining({ details: { op: 0, next } });
+  expect(() => applyPatch(document, scene)).toThrow(refusal);
+  expect(applyPatch(document, [longer, scene]).changed).toHaveLength(2);
+});
+
 test('who moves a clip out of its scene hears how it may lie there', () => {
   const operations = [
     { op: 'add', scene: { id: 's', name: 'S', start: 0, end: 2 } },

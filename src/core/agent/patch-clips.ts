@@ -6,9 +6,7 @@ import { canvasConfig, DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, shiftSpan } from '../clips/time-span.ts';
 import { groupDescendants, groupParent, isGroup } from '../document/group-model.ts';
-import { absoluteEffectRanges } from '../document/project-validation.ts';
 import { followSource } from '../edits/change-video.ts';
-import { trimMotion } from '../edits/clip-motion.ts';
 import { clipRanges } from '../edits/clip-shift.ts';
 import { movedCurves } from '../edits/cut-curves.ts';
 import { coverWhole, dealEffects, partsInPlace } from '../edits/deal-effects.ts';
@@ -64,33 +62,9 @@ export const set: Edit = (project, operation) => {
   }
   if (clip !== undefined) {
     if (Object.hasOwn(value, 'id')) fail('ids do not change');
-    const written = isGroup(findClip(project, clip)) ? takeGroupTimes(project, clip as string, value) : value;
-    leaveGroups(project, clip as string, value);
-    // What counts from the clip's start would leave its place in a clip that is cut there.
-    if (value.timing !== undefined || value.video !== undefined)
-      Object.assign(project, absoluteEffectRanges(project));
-    const target = findClip(project, clip);
-    const before = { ...target, timing: clone(target.timing), video: clone(target.video) } as Layer;
-    const trackId = clipTrackId(target);
-    if (value.sprite !== undefined && value.dimensions === undefined) takeSheet(target, value.sprite);
-    merge(target, {
-      ...(isRecord(value.text) && { ...nameOfWords(target, value.text), ...wayOfWords(target, value.text) }),
-      ...takeRect(project, target, written),
-      // Lists are replaced, and the editor has put the old effects onto lanes.
-      ...(value.effects !== undefined && { effects: newRanges(project, target, value.effects ?? []) }),
-      ...(isRecord(value.text) && { text: wholeText(target.text, value.text) }),
-      ...(isRecord(value.shape) && { shape: takeForm(project, target, value.shape) }),
-    });
-    if (value.timing !== undefined) markPreRoll(target);
-    if (value.effects === undefined) {
-      if (isFaster(target, before)) followSource(project, target, before);
-      else if (value.timing !== undefined) bringEffects(project, target, before);
-    }
-    if (isRecord(value.video) && target.video) {
-      wholeFades(target.video, value.video);
-      if (!isFaster(target, before)) keepCurves(target.video, before.video, value.video);
-    }
-    carryEffects(project, target, trackId);
+    const change = () => setClip(project, clip, value);
+    if (value.timing === undefined && value.video === undefined && value.groupSpeed === undefined) change();
+    else onWholeProject(project, change);
     return `clip ${clip}`;
   }
   if (track !== undefined) {
@@ -104,6 +78,33 @@ export const set: Edit = (project, operation) => {
   }
   return fail('set needs "clip", "track", "effect" or "project": true');
 };
+
+function setClip(project: Project, id: unknown, value: Readonly<Record<string, unknown>>): void {
+  const written = isGroup(findClip(project, id)) ? takeGroupTimes(project, id as string, value) : value;
+  leaveGroups(project, id as string, value);
+  const target = findClip(project, id);
+  const before = { ...target, timing: clone(target.timing), video: clone(target.video) } as Layer;
+  const trackId = clipTrackId(target);
+  if (value.sprite !== undefined && value.dimensions === undefined) takeSheet(target, value.sprite);
+  merge(target, {
+    ...(isRecord(value.text) && { ...nameOfWords(target, value.text), ...wayOfWords(target, value.text) }),
+    ...takeRect(project, target, written),
+    // Lists are replaced, and the editor has put the old effects onto lanes.
+    ...(value.effects !== undefined && { effects: newRanges(project, target, value.effects ?? []) }),
+    ...(isRecord(value.text) && { text: wholeText(target.text, value.text) }),
+    ...(isRecord(value.shape) && { shape: takeForm(project, target, value.shape) }),
+  });
+  if (value.timing !== undefined) markPreRoll(target);
+  if (value.effects === undefined) {
+    if (isFaster(target, before)) followSource(project, target, before);
+    else if (value.timing !== undefined) bringEffects(project, target, before);
+  }
+  if (isRecord(value.video) && target.video) {
+    wholeFades(target.video, value.video);
+    if (!isFaster(target, before)) keepCurves(target.video, before.video, value.video);
+  }
+  carryEffects(project, target, trackId);
+}
 
 /** Only what a group holds may begin before the timeline. Its time says so. */
 function markPreRoll({ timing, groupId }: Layer): void {
@@ -144,10 +145,7 @@ function isFaster({ video }: Layer, { video: old }: Layer): boolean {
 function bringEffects(project: Project, clip: Layer, old: Layer): void {
   const before = clipSpan(old, projectSeconds(project));
   const now = clipSpan(clip, projectSeconds(project));
-  // Those without times of their own have the clip's. Documents need not say how long they are.
-  const all = clipRanges(project, [clip]);
-  const ranges = all.filter(({ start }) => isFiniteNumber(start));
-  if (![before.start, before.end, now.start, now.end].every(Number.isFinite)) return;
+  const ranges = clipRanges(project, [clip]);
   const delta = now.start - before.start;
   const endDelta = now.end - before.end;
   const moves = delta * endDelta > 0;
@@ -158,10 +156,6 @@ function bringEffects(project: Project, clip: Layer, old: Layer): void {
   if (isSameLength) return;
   const was = moves ? { start: before.start + delta, end: before.end + delta } : before;
   completeLasting(clip);
-  if (ranges.length < all.length) {
-    trimMotion(clip, was);
-    return;
-  }
   coverWhole(project, clip, was);
   dealEffects(project, clip, partsInPlace(project, clip), { was });
 }

@@ -57,10 +57,12 @@ export function takeGroupTimes(project: Project, id: string, written: Written): 
   const wanted = nearSpan(next, old);
   const [delta, endDelta] = [wanted.start - old.start, wanted.end - old.end];
   if (delta * endDelta > 0) moveWhole(project, group, microseconds(delta));
-  const span = nearSpan(wanted, clipSpan(group, seconds));
-  // A group without a rate of its own would be stretched.
+  const whole = clipSpan(group, seconds);
+  const span = nearSpan(wanted, whole);
   if (Math.abs(span.end - span.start - (old.end - old.start)) > SAME_TIME) {
-    Object.assign(group, { groupSpeed: group.groupSpeed ?? 1, groupTrimmed: true });
+    // Without a rate and a beginning of its own a group would be stretched, and seem to have begun here.
+    const { groupSpeed: rate = 1, groupOrigin = whole.start } = group;
+    Object.assign(group, { groupSpeed: rate, groupOrigin, groupTrimmed: true });
   }
   return { ...rest, timing: { ...timing, ...span } };
 }

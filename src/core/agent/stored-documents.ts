@@ -6,6 +6,7 @@
 import { isFiniteNumber } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { canvasConfig } from '../clips/canvas.ts';
+import { clipStart } from '../clips/clips.ts';
 import { GROUP_SOURCE } from '../document/group-model.ts';
 import { normalizeProject } from '../document/project.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
@@ -46,6 +47,9 @@ export function registerStoredMedia(project: StoredProject): void {
   }
 }
 
+const ownRanges = ({ layers }: Project) =>
+  layers.flatMap((clip) => (clip.effects ?? []).map((range) => ({ range, clip })));
+
 /** Fills in what an operation needs, and takes out again what it left as it was. */
 export function onWholeProject<Result>(project: Project, run: () => Result): Result {
   Object.assign(project, absoluteEffectRanges(project));
@@ -56,7 +60,14 @@ export function onWholeProject<Result>(project: Project, run: () => Result): Res
   const filled = { ...canvas, durationInFrames, scenes: [] };
   const missing = Object.entries(filled).filter(([key]) => Reflect.get(project, key) == null);
   Object.assign(project, Object.fromEntries(missing));
+  const timeless = ownRanges(project).filter(({ range }) => range.start == null);
+  for (const { range, clip } of timeless) range.start = clipStart(clip);
   const result = run();
+  const ids = new Set(timeless.map(({ range }) => range.id));
+  for (const { range, clip } of ownRanges(project)) {
+    const hasTimesOfClip = range.end == null && range.start === clipStart(clip);
+    if (ids.has(range.id) && hasTimesOfClip) Reflect.deleteProperty(range, 'start');
+  }
   for (const [key, value] of missing) {
     const now: unknown = Reflect.get(project, key);
     // Without a length of its own, a document goes on lasting as long as what it holds.

@@ -6,6 +6,8 @@ import type { StoredProject } from '#core/files/package.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { registerRemote, releaseMedia } from '#core/media/media-store.ts';
 import { mergeFilms } from '#core/merge/merge-documents.ts';
+import { opened } from './testing/documents.ts';
+import { filmDifference } from './testing/film-difference.ts';
 import { savedFilm, shortFilm } from './testing/films.ts';
 
 test('an agent’s short document is written out just as the editor saves it', () => {
@@ -51,6 +53,28 @@ test('what an agent has added to a saved film is written out just as the editor 
       expect(written.proposal).toEqual(saved);
     }
   }
+});
+
+test.each([
+  { clip: 'title', value: { timing: { end: 2.5 } } },
+  { clip: 'title', value: { timing: { start: 6, end: 10 } } },
+  { clip: 'box', value: { timing: { start: 1 } } },
+  { clip: 'box', value: { timing: { start: 12, end: 13 } } },
+  { clip: 'box', value: { groupSpeed: 2 } },
+])('%j does the same to effects without times of their own as once the editor has saved them', (change) => {
+  const effects = [{ at: 0.5, duration: 1, effect: 'blur' }, { effect: 'rotate' }];
+  const short = {
+    layers: [
+      { id: 'title', text: { content: 'Hello' }, timing: { start: 0, end: 4.5 }, effects },
+      { id: 'box', group: true, timing: { start: 0, end: 6 }, effects },
+      { id: 'inner', src: 'a.png', groupId: 'box', timing: { start: 0, end: 6 }, effects },
+    ],
+  } as unknown as StoredProject;
+  const [written, saved] = [short, savedFilm(short)].map((document) => {
+    const { project } = applyPatch(document, { op: 'set', ...change });
+    return opened(JSON.parse(JSON.stringify(project)));
+  });
+  expect(filmDifference(saved!, written!)).toBeUndefined();
 });
 
 test('a picture without a name is called as in the library, and not after its content', () => {

@@ -22,19 +22,19 @@ export function cut({ whole, part, from }: Cut): Edit {
   const shows = (place: Place) =>
     place.family === whole && !place.isHeld && place.from < from - SLACK && contentEnd(place) > from + SLACK;
   return (films) => {
-    const cutOff = films[0].find(shows)?.part;
+    const cutOff = films[0].places.find(shows)?.part;
     if (!cutOff) throw new Error('It shows that no more');
     for (const film of eachOf(films)) {
-      const pieces = film.filter((place) => place.part === cutOff);
+      const pieces = film.piecesOf(cutOff);
       // A fast film ends on a whole frame, and seems to go on for some of that where both have cut it.
       const isCut = pieces.some((place) => !place.isHeld && isSameDelta(place.from, from));
       const piece = isCut ? undefined : pieces.find(shows);
       if (piece) {
         const time = timeAt(piece, from);
-        film.push({ ...piece, id: part, part, start: time, from });
+        film.add({ ...piece, id: part, part, start: time, from });
         piece.end = time;
       }
-      for (const place of pieces) if (place.from > from - SLACK) place.part = part;
+      for (const place of pieces.filter((one) => one.from > from - SLACK)) film.give(place, part);
     }
   };
 }
@@ -53,7 +53,7 @@ function seamIn([before]: Films, film: Film, { whole, from }: Cut): Seam | undef
   const isEarly = (place: Place) => place.from < from + SLACK;
   /** The last part that begins before the cut, or else the first one. */
   let piece: Place | undefined;
-  for (const place of film) {
+  for (const place of film.places) {
     if (place.family !== whole || place.isHeld) continue;
     const isNearer =
       piece && (isEarly(place) ? !isEarly(piece) || place.from >= piece.from : place.from < piece.from);
@@ -64,11 +64,13 @@ function seamIn([before]: Films, film: Film, { whole, from }: Cut): Seam | undef
   const time = timeAt(piece, from);
   const isShown = piece.from < from + SLACK && contentEnd(piece) > from - SLACK;
   // A film that was trimmed, and still begins where it did, has no room before it.
-  const begun = before.find(({ id }) => id === whole);
+  const begun = before.places.find(({ id }) => id === whole);
   if (piece.from > from + SLACK && begun && isSameDelta(piece.start, begun.start)) return undefined;
   const isTaken = (place: Place) =>
     place !== piece && place.track === track && place.start < time + SLACK && place.end > time + SLACK;
-  return isShown || (time > -SLACK && !film.some(isTaken)) ? { track, time, isShown, hasMoved } : undefined;
+  return isShown || (time > -SLACK && !film.places.some(isTaken))
+    ? { track, time, isShown, hasMoved }
+    : undefined;
 }
 
 /**
@@ -77,9 +79,9 @@ function seamIn([before]: Films, film: Film, { whole, from }: Cut): Seam | undef
  */
 function assertTogether([before, now]: Films, film: Film, isFollowing: (place: Place) => boolean): void {
   if (film !== before || before === now) return;
-  const tracks = new Map(film.filter(isFollowing).map(({ id, track }) => [id, track]));
+  const tracks = new Map(film.places.filter(isFollowing).map(({ id, track }) => [id, track]));
   const isWanted = ({ hasMoved, isPushed }: Place) => hasMoved && isPushed === false;
-  if (now.some((place) => (tracks.get(place.id) ?? place.track) !== place.track && !isWanted(place)))
+  if (now.places.some((place) => (tracks.get(place.id) ?? place.track) !== place.track && !isWanted(place)))
     throw new Error('It lies on another track');
 }
 
@@ -90,29 +92,29 @@ export function hold(one: Cut): Edit {
   return (films) => {
     for (const film of eachOf(films)) {
       // Both have held it there. The other side may have put its still into a group.
-      const same = film.find((place) => place.isHeld && place.part === part && isSameDelta(place.from, from));
-      if (same) same.part = id;
+      const same = film.piecesOf(part).find((place) => place.isHeld && isSameDelta(place.from, from));
+      if (same) film.give(same, id);
       const seam = seamIn(films, film, one);
       // Who has cut out its place has closed the gap.
       if (!seam) continue;
       const { track, time, isShown, hasMoved } = seam;
       // So has who has deleted the part that it was in.
-      if (!isShown && !film.some(({ id }) => id === one.piece)) continue;
+      if (!isShown && !film.places.some(({ id }) => id === one.piece)) continue;
       if (same) continue;
       // What the other side has put into the place of what it has trimmed hasn't seen the still.
-      const known = new Set(isShown ? [] : films[0].map(({ part }) => part));
+      const known = new Set(isShown ? [] : films[0].places.map(({ part }) => part));
       const isThere = ({ part }: Place) => isShown || known.has(part);
       const isLater = (place: Place) => place.track === track && place.start > time - SLACK && isThere(place);
       const isOther = (place: Place) => isLater(place) && place.family !== whole;
       assertTogether(films, film, isOther);
       // Later films take their sounds along.
-      const others = film.filter(isOther);
+      const others = film.places.filter(isOther);
       const along = soundsWith(others, film);
       shift(film, duration, (place) => isLater(place) || along.has(place));
       const times = { start: time, end: time + duration, from, rate: 1, delta: 0 };
       const kind = { isHeld: true, loops: true, isSubtitle: false };
       const still = { ...times, ...kind, isGrouped: false, hasMoved };
-      film.push({ id, part: id, family: whole, track, ...still });
+      film.add({ id, part: id, family: whole, track, ...still });
     }
   };
 }
@@ -120,7 +122,7 @@ export function hold(one: Cut): Edit {
 /** How much earlier a sound plays than the same moment of its film, if that shows it behind the still. */
 function secondsEarly(sound: Place, film: Film, { family }: Place): number | undefined {
   const { from, start, heard, rate } = sound;
-  const shown = film.find(
+  const shown = film.places.find(
     (place) =>
       place.family === family &&
       !place.isHeld &&
@@ -134,17 +136,16 @@ function secondsEarly(sound: Place, film: Film, { family }: Place): number | und
 
 /** A sound pauses with the `still` of its film. Where the other side has moved one away from the other, it doesn't. */
 export function pause({ film: whole, part, from, pause: length, isChanged }: Cut, still: string): Edit {
-  const soundIn = (film: Film) =>
-    film.filter((place) => place.part === part).sort((a, b) => a.start - b.start)[0];
+  const soundIn = (film: Film) => film.piecesOf(part).toSorted((a, b) => a.start - b.start)[0];
   return (films) => {
     const rate = soundIn(films[0])?.rate;
     for (const film of eachOf(films)) {
       const first = soundIn(film);
-      const held = film.find((place) => place.part === still);
+      const held = film.piecesOf(still)[0];
       // The other side has deleted the film with its sound.
       if (!first && !held) continue;
       // It has trimmed away what was held.
-      if (!held && film.some(({ id }) => id === whole)) continue;
+      if (!held && film.places.some(({ id }) => id === whole)) continue;
       if (!first || !held) throw new Error('One of them is gone');
       const early = secondsEarly(first, film, held);
       // It may begin later than the still, as far as it was trimmed.
@@ -226,7 +227,7 @@ export function play(like: Place, { frame, isFirst }: { frame: number; isFirst: 
 
 /** When the last of a clip's parts ends that play one right after the other. Where the other side has put something beside them, it doesn't follow. */
 function endOfRow(film: Film, piece: Place): number {
-  const next = film.find(
+  const next = film.places.find(
     ({ family, track, start, end }) =>
       family === piece.family && track === piece.track && end > start && isSameDelta(start, piece.end),
   );
@@ -267,7 +268,7 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
     const isOther = (edge: 0 | 1, time: number) =>
       [before[edge], time].every((known) => Math.abs(known - now[edge]) > SLACK);
     if ((start && isOther(0, from)) || (end && isOther(1, to))) throw new Error('Both have trimmed it');
-    const isNew = (id: string) => !films[0].some((place) => place.id === id);
+    const isNew = (id: string) => !films[0].places.some((place) => place.id === id);
     for (const [index, film] of eachOf(films).entries()) {
       const pieces = known[index]!;
       const playing = playingOf(pieces);
@@ -277,7 +278,7 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
         // A still at the cut with which it begins lies before it.
         const isShown = piece.from < before[0] + SLACK || (piece.from > from && piece.from < to + SLACK);
         const isLeft = playing.includes(piece) ? left.includes(piece) : isShown;
-        if (!isLeft) film.splice(film.indexOf(piece), 1);
+        if (!isLeft) film.remove(piece);
       }
       const [first, last] = [
         left.reduce((a, b) => (b.from < a.from ? b : a)),
@@ -287,7 +288,7 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
       const assertFree = (early: number, late: number) => {
         const isInTheWay = ({ id, track, start, end }: Place) =>
           track === first.track && start < late - SLACK && end > early + SLACK && isNew(id);
-        if (film !== films[0] && film.some(isInTheWay)) throw new Error('Its place is taken');
+        if (film !== films[0] && film.places.some(isInTheWay)) throw new Error('Its place is taken');
       };
       if (start && timeAt(first, from) < -SLACK) throw new Error('It would begin before the film');
       if (start) assertFree(timeAt(first, from), first.start);
@@ -329,7 +330,7 @@ export function trimAlong(
         const whole = edgeOf(film, -1);
         const isLeft = only.start < end - start;
         const sounds = isLeft ? soundsWith(piecesOf(film, id), film) : new Set<Place>();
-        const isPassed = film.some(
+        const isPassed = film.places.some(
           (place) => place.track === track && behind.has(place.part) && place.start < start - SLACK,
         );
         // The other side may have moved it over what follows, if all of that does so still. A slower one only lies over that.
@@ -343,9 +344,9 @@ export function trimAlong(
             isCovered(place)) &&
           place.part !== id &&
           (isAlong(place.track) || sounds.has(place));
-        const later = film.filter(isLater);
+        const later = film.places.filter(isLater);
         for (const place of later) behind.set(place.part, place.start);
-        film.splice(0, film.length, ...film.filter((place) => !later.includes(place)));
+        for (const place of later) film.remove(place);
         // For a moment it may be longer than there is time before it.
         for (const piece of edge ? [] : piecesOf(film, id)) shiftPlace(piece, MAX_SECONDS);
         return { film, start, end, later };
@@ -363,9 +364,11 @@ export function trimAlong(
           isHeld &&
           isSameDelta(from, contentEnd(piece)) &&
           (part === id || (piece.heard !== undefined && seen === piece.heard));
-        const last = film.find(isBehind) ?? piece;
-        for (const place of later) shiftPlace(place, edge ? last.end - end : drawn + MAX_SECONDS);
-        film.push(...later);
+        const last = film.places.find(isBehind) ?? piece;
+        for (const place of later) {
+          shiftPlace(place, edge ? last.end - end : drawn + MAX_SECONDS);
+          film.add(place);
+        }
       }
     };
   return (films) => {

@@ -59,14 +59,51 @@ export interface Place {
   heard?: string | undefined;
 }
 
-/** What lies in a film. */
-export type Film = Place[];
+/** What lies in a film that is edited. Nobody looks through all of it for the pieces of one clip: there may be thousands. */
+export class Film {
+  places: Place[];
+  #pieces: Map<string, Place[]>;
+
+  constructor(places: Place[]) {
+    this.places = places;
+    this.#pieces = listsBy(places, ({ part }) => part);
+  }
+
+  /** What a clip has become since it was cut. */
+  piecesOf(id: string): readonly Place[] {
+    return this.#pieces.get(id) ?? [];
+  }
+
+  add(place: Place): void {
+    this.places.push(place);
+    const pieces = this.#pieces.get(place.part);
+    if (pieces) pieces.push(place);
+    else this.#pieces.set(place.part, [place]);
+  }
+
+  remove(place: Place): void {
+    for (const list of [this.places, this.#pieces.get(place.part)!]) list.splice(list.indexOf(place), 1);
+  }
+
+  /** Lets a place be a piece of another clip. */
+  give(place: Place, part: string): void {
+    this.remove(place);
+    place.part = part;
+    this.add(place);
+  }
+
+  /** Takes back what was done since a copy was made. */
+  restore(copy: Film): void {
+    this.places = copy.places;
+    this.#pieces = copy.#pieces;
+  }
+}
 
 /** Sums have rounding errors. Seconds. */
 export const SLACK = 1e-3;
 
 /** `base` is the film from which it was made. Clips in `joined` are there though a group holds them by now. */
-export function filmOf(project: Project, base: Project, joined: ReadonlySet<string> = new Set()): Film {
+export function filmOf(project: Project, base: Project, joined: ReadonlySet<string> = new Set()): Place[] {
   const seconds = projectSeconds(project);
   const before = byId(base.layers);
   let cut: ReadonlyMap<string, readonly Layer[]> | undefined;
@@ -144,14 +181,14 @@ export const timeAt = (
 /** The second of its content with which a clip ends. */
 export const contentEnd = ({ start, end, from, rate }: Place): number => from + (end - start) * rate;
 
-export const copyOf = (film: Film): Film => film.map((place) => ({ ...place }));
+export const copyOf = (places: readonly Place[]): Film => new Film(places.map((place) => ({ ...place })));
 
-export const outside = (film: Film): Film => film.filter(({ home }) => !home);
+export const outside = (film: Film): Place[] => film.places.filter(({ home }) => !home);
 
 /** Moves clips outside of groups, and what was put into those. */
 export function shift(film: Film, delta: number, isMoving: (place: Place) => boolean): void {
-  const moving = film.filter((place) => !place.home && isMoving(place));
-  const joined = film.filter(({ home }) => home);
+  const moving = film.places.filter((place) => !place.home && isMoving(place));
+  const joined = film.places.filter(({ home }) => home);
   if (joined.length) {
     const ids = new Set(moving.map(({ id }) => id));
     const held = byId(joined);
@@ -171,8 +208,8 @@ export function shiftPlace(place: Place, delta: number): void {
 }
 
 /** The sounds in a film that play in step with one of some `films`. */
-export function soundsWith(films: readonly Place[], all: Film): ReadonlySet<Place> {
-  const sounds = all.filter(({ heard }) => heard !== undefined);
+export function soundsWith(films: readonly Place[], { places }: Film): ReadonlySet<Place> {
+  const sounds = places.filter(({ heard }) => heard !== undefined);
   if (!sounds.length) return new Set();
   // Thousands may be of one file: they are told apart by when that would have begun.
   const clockOf = (place: Place) => Math.round(timeAt(place, 0) / SLACK);
@@ -192,9 +229,12 @@ export const playsWith = (sound: Place, film: Place): boolean =>
   film.start < sound.end &&
   Math.abs(timeAt(sound, 0) - timeAt(film, 0)) < SLACK;
 
-export function gapBefore(film: Film, { track, start }: Pick<Place, 'track' | 'start'>): number {
+export function gapBefore(
+  film: Pick<Film, 'places'>,
+  { track, start }: Pick<Place, 'track' | 'start'>,
+): number {
   let last = 0;
-  for (const { home, track: other, start: earlier, end } of film)
+  for (const { home, track: other, start: earlier, end } of film.places)
     if (!home && other === track && earlier < start - SLACK && end > last) last = end;
   return start - last;
 }
@@ -207,14 +247,14 @@ export function gapBeforePart(film: Film, place: Place): number {
 
 /** The still at a cut lies before what was cut off. */
 export const partsBefore = (film: Film, { family, track, from }: Place): Place[] =>
-  film.filter(
+  film.places.filter(
     (place) =>
       place.family === family && place.track === track && place.from < from + (place.isHeld ? SLACK : -SLACK),
   );
 
 /** What a clip has become since it was cut, in the order of its content. */
 export function piecesOf(film: Film, id: string): Place[] {
-  const pieces = film.filter((place) => place.part === id);
+  const pieces = film.piecesOf(id);
   if (!pieces.length) throw new Error('It is gone');
-  return pieces.sort((a, b) => Number(b.id === id) - Number(a.id === id) || a.start - b.start);
+  return pieces.toSorted((a, b) => Number(b.id === id) - Number(a.id === id) || a.start - b.start);
 }

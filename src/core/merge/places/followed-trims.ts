@@ -3,13 +3,13 @@
 import { isSameDelta } from '../joined-times.ts';
 import { byId } from '../sides.ts';
 import { trim, trimAlong } from './content-edits.ts';
-import { type Film, type Place, SLACK } from './film-places.ts';
+import { type Place, SLACK } from './film-places.ts';
 import type { Edit } from './place-edits.ts';
 import { MOST_EDITS } from './settled-moves.ts';
 import type { Change } from './told-places.ts';
 
 interface Trimmed {
-  old: Film;
+  old: readonly Place[];
   added: readonly Place[];
   changes: ReadonlyMap<string, Change>;
   places: ReadonlyMap<string, Place>;

@@ -38,14 +38,14 @@ class Disputed extends Error {}
 export function redoMost(films: Films, edits: readonly Edit[]): { left: number; isDisputed: boolean } {
   let [left, isDisputed] = [0, true];
   for (let next = 0; next < edits.length; ) {
-    const before = films.map(copyOf);
+    const before = films.map(({ places }) => copyOf(places));
     const first = next;
     try {
       for (; next < edits.length; next++) edits[next]!(films);
     } catch (error) {
       left++;
       isDisputed &&= error instanceof Disputed;
-      for (const [index, film] of films.entries()) film.splice(0, film.length, ...before[index]!);
+      for (const [index, film] of films.entries()) film.restore(before[index]!);
       for (const edit of edits.slice(first, next)) edit(films);
       next++;
     }
@@ -54,7 +54,7 @@ export function redoMost(films: Films, edits: readonly Edit[]): { left: number; 
 }
 
 /** Whether the same clips lie at the same times in two films. */
-export function areAlike(film: Film, other: Film): boolean {
+export function areAlike({ places: film }: Film, other: readonly Place[]): boolean {
   const places = byId(other);
   return (
     film.length === other.length &&
@@ -72,10 +72,10 @@ export const eachOf = (films: Films): Film[] => [...new Set(films)];
 export function closeGap(id: string, isFirst: boolean): Edit {
   return (films) => {
     const [old] = piecesOf(films[0], id) as [Place];
-    const following = films[0].filter(({ track, start }) => track === old.track && start >= old.start);
+    const following = films[0].places.filter(({ track, start }) => track === old.track && start >= old.start);
     const ids = new Set(following.map((place) => place.id));
     // What the other side has put onto another track would stay behind.
-    const isApart = films[1].some((place) => ids.has(place.id) && place.track !== old.track);
+    const isApart = films[1].places.some((place) => ids.has(place.id) && place.track !== old.track);
     if (isApart) throw new Error('It lies on another track');
     const before = gapBefore(films[0], old);
     // The other side has deleted what was trimmed for it.
@@ -84,15 +84,15 @@ export function closeGap(id: string, isFirst: boolean): Edit {
     // Who has moved it for its own sake wants it there.
     const isWanted = piecesOf(films[1], id)[0]!.isPushed === false || havePushedNothing(films, id);
     if (haveMoved(films, id) && !isClosed && isWanted) throw new Error('Both have moved it');
-    const known = new Set(films[0].map(({ part }) => part));
+    const known = new Set(films[0].places.map(({ part }) => part));
     // Drawn before what the other side has put into the film, it wouldn't have been pushed by that.
-    const added = films[1].filter(({ part }) => !known.has(part));
+    const added = films[1].places.filter(({ part }) => !known.has(part));
     const isAhead = added.length > 0 && added.every(({ start }) => start > old.start - before + SLACK);
     const most = isFirst && !isAhead ? before : Infinity;
     for (const film of eachOf(films)) {
       const [{ track, start, isCarried }] = piecesOf(film, id) as [Place];
       // Then the other side has put nothing there yet.
-      const there = isFirst ? film.filter(({ part }) => known.has(part)) : film;
+      const there = isFirst ? { places: film.places.filter(({ part }) => known.has(part)) } : film;
       const gap = Math.min(most, gapBefore(there, { track, start }));
       // What comes to another track may lie over a clip there that has got longer.
       if (gap > SLACK || (isCarried && gap < -SLACK)) {
@@ -100,7 +100,7 @@ export function closeGap(id: string, isFirst: boolean): Edit {
         continue;
       }
       // Where the other side has closed it, too, what lies in a group with the clip has gone along only on this one.
-      const along = isClosed && film !== films[0] ? film.filter(({ home }) => home === id) : [];
+      const along = isClosed && film !== films[0] ? film.places.filter(({ home }) => home === id) : [];
       for (const place of along) if (!place.hasMoved) shiftPlace(place, -before);
     }
   };
@@ -117,26 +117,29 @@ function haveMoved([_, now]: Films, id: string): boolean {
  * moves nothing else.
  */
 function havePushedNothing([before, now]: Films, id: string): boolean {
-  const [old, there] = [byId(before), byId(now)];
+  const [old, there] = [byId(before.places), byId(now.places)];
   const { end: last } = piecesOf(now, id).at(-1)!;
   const isLeft = ({ id, start, end, rate }: Place) => {
     const place = old.get(id);
     if (!place) return start > last - SLACK;
     return place.rate === rate || isSameDelta(place.end - place.start, end - start);
   };
-  return before.every(({ id }) => there.has(id)) && now.every((place) => place.part === id || isLeft(place));
+  return (
+    before.places.every(({ id }) => there.has(id)) &&
+    now.places.every((place) => place.part === id || isLeft(place))
+  );
 }
 
 /** Whether the other side has put stills into the film. */
 export function haveStopped([before, now]: Films): boolean {
-  const old = byId(before);
-  return now.some((place) => place.isHeld && !old.has(place.id));
+  const old = byId(before.places);
+  return now.places.some((place) => place.isHeld && !old.has(place.id));
 }
 
 /** Whether the other side has drawn a sound away from the film with which it moves, and has both. */
 function areApart(films: Films, sound: string, film: string): boolean {
-  const [was, is] = films.map((places) => {
-    const [late, early] = [sound, film].map((id) => places.find(({ part }) => part === id));
+  const [was, is] = films.map((one) => {
+    const [late, early] = [sound, film].map((id) => one.piecesOf(id)[0]);
     return late && early && timeAt(late, 0) - timeAt(early, 0);
   });
   return was !== undefined && is !== undefined && !isSameDelta(was, is);
@@ -152,9 +155,9 @@ interface Moving {
 export function move(id: string, delta: number, { isAlone, film }: Moving): Edit {
   return (films) => {
     if (film && areApart(films, id, film)) throw new Error('A sound would stay behind');
-    if (!films[1].some(({ part }) => part === id)) {
+    if (!films[1].piecesOf(id).length) {
       // The other side has deleted it, but not what lies in a group with it.
-      const along = new Set(films[0].flatMap(({ home, part }) => (home === id ? part : [])));
+      const along = new Set(films[0].places.flatMap(({ home, part }) => (home === id ? part : [])));
       shift(films[1], delta, ({ part }) => along.has(part));
       if (!isAlone) shift(films[0], delta, (place) => place.part === id);
       return;
@@ -169,7 +172,7 @@ export function move(id: string, delta: number, { isAlone, film }: Moving): Edit
       const left = others.filter((piece) => isSameDelta(timeAt(old, piece.from), piece.start));
       shift(films[1], delta, (place) => left.includes(place));
       // What lies in a group with it has only gone along on this side.
-      for (const place of films[1]) if (place.home === id && !place.hasMoved) shiftPlace(place, delta);
+      for (const place of films[1].places) if (place.home === id && !place.hasMoved) shiftPlace(place, delta);
       shift(films[0], delta, (place) => place.part === id);
       return;
     }
@@ -177,7 +180,7 @@ export function move(id: string, delta: number, { isAlone, film }: Moving): Edit
       const pieces = piecesOf(film, id);
       // The sound of a film lay in a group, which has moved with that, where the other side has it outside.
       const sounds = film === films[0] ? [] : [...soundsWith(pieces, film)];
-      const along = sounds.filter(({ part }) => films[0].every((place) => place.part !== part));
+      const along = sounds.filter(({ part }) => !films[0].piecesOf(part).length);
       shift(film, delta, (place) => pieces.includes(place) || along.includes(place));
     }
   };
@@ -186,8 +189,8 @@ export function move(id: string, delta: number, { isAlone, film }: Moving): Edit
 /** Gives a clip another track. */
 export function carry(id: string, track: string): Edit {
   return (films) => {
-    for (const place of eachOf(films).flat())
-      if (place.part === id) Object.assign(place, { track, isCarried: true });
+    for (const film of eachOf(films))
+      for (const place of film.piecesOf(id)) Object.assign(place, { track, isCarried: true });
   };
 }
 
@@ -199,7 +202,7 @@ export function swap(first: string, last: string, pictures: readonly (string | u
       const [a, b] = pieces.map(([piece]) => piece!) as [Place, Place];
       if (pieces.some(({ length }) => length > 1)) throw new Error('It was cut');
       if (a.track !== b.track || a.end > b.start + SLACK) throw new Error('They lie otherwise');
-      const seen = pictures.flatMap((id) => film.find(({ part }) => part === id) ?? []);
+      const seen = pictures.flatMap((id) => film.piecesOf(id ?? '')[0] ?? []);
       const areLeft = seen.length === 2 && !seen.some(({ hasMoved, isPushed }) => hasMoved && !isPushed);
       // Sounds that have stayed where their films were pushed change places by themselves.
       const isAlong = areLeft && (a.hasMoved || b.hasMoved);
@@ -261,7 +264,7 @@ export function reorder(id: string, beside: { next: string } | { last: string })
           places.length > 0 && heard.get(place.part) === index && place.hasMoved && !place.isPushed;
         return {
           film,
-          places: new Set([...places, ...sounds, ...film.filter(isApart)]),
+          places: new Set([...places, ...sounds, ...film.places.filter(isApart)]),
           delta: deltas[index]!,
         };
       });
@@ -270,7 +273,7 @@ export function reorder(id: string, beside: { next: string } | { last: string })
     const there = moves.at(-1)!;
     const isLeft = (place: Place) => there[heard.get(place.part) ?? 2]?.places.size && !moving.has(place);
     // The other side has pushed it, or made it faster, when it lay with its film.
-    if (films[1].some(isLeft)) throw new Error('A sound would stay behind');
+    if (films[1].places.some(isLeft)) throw new Error('A sound would stay behind');
     for (const { film, places, delta } of moves.flat()) shift(film, delta, (place) => places.has(place));
   };
 }
@@ -282,8 +285,8 @@ export function reorder(id: string, beside: { next: string } | { last: string })
 export function join([id, home]: readonly [string, string], isNew: boolean): Edit {
   return (films) => {
     for (const film of eachOf(films)) {
-      const group = film.find((place) => place.id === home);
-      for (const piece of group ? film.filter((place) => place.part === id && place !== group) : []) {
+      const group = film.places.find((place) => place.id === home);
+      for (const piece of group ? film.piecesOf(id).filter((place) => place !== group) : []) {
         piece.home = home;
         if (isNew) group!.isLeader = true;
         if (isNew) continue;
@@ -300,7 +303,7 @@ const isBehind = ({ track, start }: Place, place: Place) =>
 /** What follows a clip on its track. */
 export function firstBehind(film: Film, place: Place): Place | undefined {
   let first: Place | undefined;
-  for (const other of film)
+  for (const other of film.places)
     if (!other.home && isBehind(other, place) && !(first && first.start <= other.start)) first = other;
   return first;
 }
@@ -322,7 +325,7 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
     // Where both have taken it out, nothing tells whether the gap is closed already.
     const found = (isKept ? [films[0]] : eachOf(films)).map((film) => ({
       film,
-      pieces: film.filter(({ part }) => part === id).sort((a, b) => a.start - b.start),
+      pieces: film.piecesOf(id).toSorted((a, b) => a.start - b.start),
     }));
     const left = found.filter(({ pieces }) => doesClose || pieces.length);
     const taken = left.map(({ film, pieces }) => {
@@ -336,7 +339,7 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
     });
     const [before, now = before] = taken;
     const behind = before && doesClose ? firstBehind(before.film, before.place) : undefined;
-    const next = behind && films[1].find(({ id }) => id === behind.id);
+    const next = behind && films[1].places.find(({ id }) => id === behind.id);
     // What the other side has put onto another track, or made this one longer over, would stay behind. So does what follows one that has got
     // faster in a group.
     const isFaster = now?.place.isGrouped && !isSameDelta(now.place.rate, before!.place.rate);
@@ -344,16 +347,16 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
       next &&
       (next.track !== now!.place.track || (!next.hasMoved && (isFaster || !isBehind(next, now!.place))));
     if (isApart) throw new Error('Something else follows');
-    for (const { film, pieces } of taken) for (const one of pieces) film.splice(film.indexOf(one), 1);
+    for (const { film, pieces } of taken) for (const one of pieces) film.remove(one);
     if (!doesClose) return;
-    const known = new Map(films[0].map(({ part, start }) => [part, start]));
+    const known = new Map(films[0].places.map(({ part, start }) => [part, start]));
     for (const { film, place } of taken) {
       const isLater = ({ start }: Pick<Place, 'start'>) => start > place.end - SLACK;
       // The other side's subtitles stay together, wherever the first of them lies.
-      const laid = film.filter(({ part, isSubtitle }) => isSubtitle && !known.has(part));
+      const laid = film.places.filter(({ part, isSubtitle }) => isSubtitle && !known.has(part));
       const staying = new Set(laid.every(isLater) ? [] : laid);
       const isNext = (other: Place) => (onAll ? isLater(other) : isBehind(other, place));
-      const wouldMeet = film !== films[0] && film.some(isNext);
+      const wouldMeet = film !== films[0] && film.places.some(isNext);
       /** Whether the other side has moved it back over the clip, which it followed, and others would come to lie over it. */
       const isMovedOver = (other: Place) =>
         wouldMeet &&
@@ -371,17 +374,17 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
           : start > before!.place.end - SLACK;
       };
       // Where the other side has trimmed it, or made it longer, and moved nothing behind it, that is drawn as far as before.
-      const isLeft = isFirst && film.every((other) => !isFollowing(other) || !other.hasMoved);
+      const isLeft = isFirst && film.places.every((other) => !isFollowing(other) || !other.hasMoved);
       const { start, end } = isLeft ? before!.place : place;
       // The other side may have left less of it than stays open.
       const delta = Math.min(0, start - end + open);
       // What that side has put right behind a clip that stays has no room before it.
       const isBehindOther = (other: Place) =>
         !known.has(other.part) &&
-        film.some(
+        film.places.some(
           (one) => one.track === other.track && isSameDelta(one.end, other.start) && !isFollowing(one),
         );
-      const following = new Set(film.filter((other) => isFollowing(other) && !isBehindOther(other)));
+      const following = new Set(film.places.filter((other) => isFollowing(other) && !isBehindOther(other)));
       // There is no room to move it back so far without the clip, or it has only followed something shorter, and lies where the clip did.
       // In a group it has followed what that holds.
       const isTooEarly = ({ start, isPushed, isGrouped }: Place) =>

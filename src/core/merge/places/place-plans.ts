@@ -55,7 +55,7 @@ export interface Plan {
 export function plansOf(
   base: Project,
   side: Project,
-  { begun, other, isFirst }: { begun: Film; other: Project; isFirst: boolean },
+  { begun, other, isFirst }: { begun: readonly Place[]; other: Project; isFirst: boolean },
 ): Plan[] {
   const told = toldPlaces(base, side, begun);
   if (!told) return [];
@@ -248,7 +248,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     );
   // Where many have moved without a reason, something has become of what moved them, and where all have, nothing made room.
   const most = rooms.length && Math.max(1, Math.min(changes.size / 2, work.moved.size - 1));
-  const settled = settle(film, untrimmed, {
+  const settled = settle(film, untrimmed.places, {
     old,
     ...{ moved: work.moved, parts, isFirst },
     mayMove: areMovesFirst || (!added.length && !hasNewGroups),
@@ -262,7 +262,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     return undefined;
   const last = areRoomsFirst ? [] : [...early.map(put), ...makes];
   if (!redo([film, film], last)) return undefined;
-  const pushed = byId(settled.strays.length ? film : []);
+  const pushed = byId(settled.strays.length ? film.places : []);
   const strays = settled.strays.map((id) => {
     const trimmed = trimsFirst ? 0 : changes.get(id)!.start;
     return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start, { isAlone: isAlone(id) });
@@ -321,7 +321,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
 /** The film of the side as it was before clips were trimmed, and put into groups, unless that came first. */
 function untrimmedFilm({ now, changes, homes }: ToldPlaces, trimsFirst: boolean): Film {
   const film = copyOf(now);
-  for (const place of film) {
+  for (const place of film.places) {
     const change = trimsFirst ? undefined : changes.get(place.id);
     place.start -= change?.start ?? 0;
     place.end -= change?.end ?? 0;
@@ -334,7 +334,7 @@ function untrimmedFilm({ now, changes, homes }: ToldPlaces, trimsFirst: boolean)
 /** Where some subtitles have moved on for another clip, all were there before that. `unpushed` is the film without such clips. */
 function earlySubtitles(plain: readonly Place[], unpushed: Film, subtitles: ReadonlySet<string>): Place[] {
   const laid = plain.filter(({ id }) => subtitles.has(id));
-  const places = laid.length ? byId(unpushed) : new Map<string, Place>();
+  const places = laid.length ? byId(unpushed.places) : new Map<string, Place>();
   const isPushed = ({ id, start }: Place) => !isSameDelta(places.get(id)!.start, start);
   return laid.some(isPushed) ? laid.map(({ id }) => places.get(id)!) : [];
 }
@@ -348,7 +348,7 @@ function earlierEdits(
 ): Edit[] {
   const trims = areAlong ? alongs : alone;
   // Of a film and its sound one draws what follows on all tracks.
-  const isDrawn = ({ id, start, end }: Place, earlier: Film) =>
+  const isDrawn = ({ id, start, end }: Place, earlier: readonly Place[]) =>
     closes === 'all' &&
     left.has(id) &&
     earlier.some((one) => left.has(one.id) && isSameDelta(one.start, start) && isSameDelta(one.end, end));
@@ -378,9 +378,9 @@ function earlierEdits(
   if (closes === 'nothing') return unclosed;
   const film = copyOf(parted);
   if (!redo([film, film], unclosed)) return unclosed;
-  const places = byId(untrimmed);
+  const places = byId(untrimmed.places);
   // What isn't where it would be then was drawn there.
-  const there = byId(film);
+  const there = byId(film.places);
   const deltaOf = ({ id }: Place) => {
     const [was, is] = [there.get(id), places.get(id)];
     return was && is && is.start - was.start;
@@ -393,8 +393,8 @@ function earlierEdits(
  * those that the other side hasn't `left` either. What was cut off one before that has drawn nothing.
  */
 function openBehind(
-  gone: Film,
-  old: Film,
+  gone: readonly Place[],
+  old: readonly Place[],
   left: ReadonlySet<string>,
   deltaOf: (place: Place) => number | undefined,
 ): Map<string, number> {
@@ -442,7 +442,7 @@ function drawnIn([first, ...others]: readonly Place[], seconds: number): Set<Pla
 
 /** Who has worked on a deleted clip keeps it, unless the side that has deleted it has left a part with all of that. */
 function workedOn(
-  gone: Film,
+  gone: readonly Place[],
   base: Project,
   [side, other]: readonly [Project, Project],
 ): ReadonlySet<string> {
@@ -480,10 +480,10 @@ function workedOn(
 /** Takes clips that have made room out of a film. Returns the edits that bring them back. */
 function undoRooms(film: Film, rooms: readonly Room[], isFirst: boolean): Edit[] {
   const edits = rooms.map(({ place: now, start: old, length }) => {
-    const at = film.findIndex(({ id }) => id === now.id);
-    const [place] = film.splice(at, 1) as [Place];
+    const place = film.places.find(({ id }) => id === now.id)!;
+    film.remove(place);
     const start = place.start + old - now.start;
-    for (const other of film) {
+    for (const other of film.places) {
       if (other.start < start + length - SLACK) continue;
       other.start -= length;
       other.end -= length;

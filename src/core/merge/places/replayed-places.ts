@@ -13,7 +13,7 @@ import { movedTo } from '../given-times.ts';
 import { keepReach } from '../groups/group-reaches.ts';
 import { deltaOf, isSameDelta, timesIn } from '../joined-times.ts';
 import { byId, clipsById, type Sides } from '../sides.ts';
-import { copyOf, type Film, filmOf, type Place, SLACK, shiftPlace } from './film-places.ts';
+import { copyOf, Film, filmOf, type Place, SLACK, shiftPlace } from './film-places.ts';
 import { type Films, redoMost } from './place-edits.ts';
 import { type Plan, plansOf } from './place-plans.ts';
 import { isAsBefore } from './told-places.ts';
@@ -22,7 +22,7 @@ export interface Replayed {
   /** The side whose places all copies have. */
   index: 1 | 2;
   /** Where the clips lie in the base since, and with what the other side has done. */
-  films: Films;
+  films: readonly [earlier: readonly Place[], now: readonly Place[]];
   /** The clips that were cut or play faster since, with all their parts. */
   families: ReadonlySet<string>;
   /** The clips that both sides want elsewhere. */
@@ -163,7 +163,7 @@ function takeOut([base, other]: readonly [Project, Project], released: ReadonlyS
 }
 
 /** Returns what puts clips that one side has taken out of groups where a film has them, whatever their groups have done since. */
-function placesAfter(project: Project, released: ReadonlySet<string>, film: Film): () => void {
+function placesAfter(project: Project, released: ReadonlySet<string>, film: readonly Place[]): () => void {
   if (!released.size) return () => {};
   const clips = byId(project.layers);
   const moved = film.filter(({ family }) => released.has(family));
@@ -181,14 +181,14 @@ interface Try extends Omit<Replayed, 'disputed'> {
 /** `moved` are the clips that the other side has moved for their own sake, if that is known. */
 function tryPlan(
   sides: Sides,
-  begun: Film,
+  begun: readonly Place[],
   { index, edits, families, released, isMet, moved: own, slipped }: Plan & Pick<Replayed, 'index'>,
   moved: ReadonlySet<string> | undefined,
 ): Try | undefined {
   const [base, other] = [sides[0], sides[3 - index]!];
-  const first = released.size ? filmOf(base, base, released) : copyOf(begun);
+  const first = released.size ? new Film(filmOf(base, base, released)) : copyOf(begun);
   const parts = other.layers.flatMap((clip) => (released.has(familyOf(clip)) ? clip.id : []));
-  const films = [first, openFilm(other, base, parts)] as const;
+  const films = [first, new Film(openFilm(other, base, parts))] as const;
   const old = byId(base.layers);
   // Where the other side has moved a group, or made it faster, nobody can tell whether what was taken out of it goes along first. What has only
   // made room did so with that, too.
@@ -208,24 +208,24 @@ function tryPlan(
   const now = byId(other.layers);
   const held = index === 1 ? old : now;
   const homes = new Set([...held.values()].flatMap(({ groupId }) => groupId ?? []));
-  const there = new Set(films[1].flatMap(({ id }) => (homes.has(id) ? id : [])));
-  for (const place of there.size ? films[1] : []) {
+  const there = new Set(films[1].places.flatMap(({ id }) => (homes.has(id) ? id : [])));
+  for (const place of there.size ? films[1].places : []) {
     const home = held.get(place.id)?.groupId;
     if (!home || !there.has(home)) continue;
     const isAlone = [released, own, slipped].some((ids) => ids.has(place.part));
     if (!isAlone) Object.assign(place, { home, hasLeft: !place.isGrouped });
   }
-  for (const place of moved ? films[1] : []) place.isPushed = !moved!.has(place.part);
+  for (const place of moved ? films[1].places : []) place.isPushed = !moved!.has(place.part);
   const followEnd = lastClips(films);
   const { left, isDisputed } = redoMost(isMet ? [films[0], films[0]] : films, edits);
   followEnd();
   if (families.size && !isDisputed) return undefined;
-  const disputed = new Set(films[1].flatMap(({ family, isDisputed }) => (isDisputed ? family : [])));
+  const disputed = new Set(films[1].places.flatMap(({ family, isDisputed }) => (isDisputed ? family : [])));
   return {
     index,
     families: new Set([...families].filter((id) => !disputed.has(id))),
     released,
-    films,
+    films: [first.places, films[1].places],
     left,
     done: edits.length - left,
   };
@@ -236,20 +236,20 @@ function tryPlan(
  * moved by then, if anything is left of it.
  */
 function lastClips([before, film]: Films): () => void {
-  const known = new Set(before.map(({ family }) => family));
-  if (film.every(({ family }) => known.has(family))) return () => {};
-  const tracks = new Set(before.map(({ track }) => track));
-  const endOfFilm = () => Math.max(0, ...film.map(({ family, end }) => (known.has(family) ? end : 0)));
+  const known = new Set(before.places.map(({ family }) => family));
+  if (film.places.every(({ family }) => known.has(family))) return () => {};
+  const tracks = new Set(before.places.map(({ track }) => track));
+  const endOfFilm = () => Math.max(0, ...film.places.map(({ family, end }) => (known.has(family) ? end : 0)));
   const end = endOfFilm();
   // Of subtitles only the last ones may lie there.
   const isLast = ({ family, track, start }: Place) =>
     !known.has(family) &&
     !tracks.has(track) &&
     start > end - SLACK &&
-    film.every((place) => place.track !== track || place.start > end - SLACK);
-  const last = film.filter(isLast).map((place) => ({ place, start: place.start }));
+    film.places.every((place) => place.track !== track || place.start > end - SLACK);
+  const last = film.places.filter(isLast).map((place) => ({ place, start: place.start }));
   // What goes on with the film on a track of that stays, and so does what was put before or over it.
-  const goesOn = film.some(
+  const goesOn = film.places.some(
     ({ family, track, start }) => !known.has(family) && tracks.has(track) && start > end - SLACK,
   );
   if (goesOn || !last.some(({ start }) => isSameDelta(start, end))) return () => {};
@@ -300,7 +300,7 @@ function filledGroupsIn(side: Project, base: Project): Map<string, Layer[]> {
 }
 
 /** The film of one side with what it has put into groups, as if it had put nothing into any yet, and with what the other one has `released`. */
-function openFilm(side: Project, base: Project, released: readonly string[]): Film {
+function openFilm(side: Project, base: Project, released: readonly string[]): Place[] {
   const groups = filledGroupsIn(side, base);
   if (!groups.size) return filmOf(side, base, new Set(released));
   const before = byId(base.layers);

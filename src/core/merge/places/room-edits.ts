@@ -10,9 +10,9 @@ export const put =
   (place: Place): Edit =>
   (films) => {
     for (const film of eachOf(films)) {
-      if (film.some(({ id }) => id === place.id)) continue;
+      if (film.places.some(({ id }) => id === place.id)) continue;
       const late = film === films[0] ? 0 : laterBehind(place, films);
-      film.push({ ...place, start: place.start + late, end: place.end + late, isNew: true });
+      film.add({ ...place, start: place.start + late, end: place.end + late, isNew: true });
     }
   };
 
@@ -21,20 +21,22 @@ export const putBeside =
   (place: Place, id: string): Edit =>
   (films) => {
     for (const film of eachOf(films)) {
-      const beside = film.find((one) => one.id === id);
+      const beside = film.places.find((one) => one.id === id);
       if (!beside) throw new Error('It is gone');
       const late = beside.start - place.start;
-      film.push({ ...place, start: place.start + late, end: place.end + late, isNew: true });
+      film.add({ ...place, start: place.start + late, end: place.end + late, isNew: true });
     }
   };
 
 /** How much later the clip ends behind which a new one was put, if that would lie over it now. */
 function laterBehind({ track, start, end }: Place, [before, now]: Films): number {
-  const last = before.find((place) => !place.home && place.track === track && isSameDelta(place.end, start));
-  const pieces = last ? now.filter((place) => place.part === last.part && place.track === track) : [];
+  const last = before.places.find(
+    (place) => !place.home && place.track === track && isSameDelta(place.end, start),
+  );
+  const pieces = last ? now.piecesOf(last.part).filter((place) => place.track === track) : [];
   const late = Math.max(...pieces.map((place) => place.end)) - start;
   const isFree = (by: number) =>
-    now.every(
+    now.places.every(
       (place) =>
         place.home ||
         place.track !== track ||
@@ -58,8 +60,8 @@ export interface Room {
 export function makeRoom({ place: room, start: old, length }: Room, isFirst: boolean): Edit {
   return (films) => {
     const isNext = ({ home, start }: Place) => !home && Math.abs(start - old) < SLACK;
-    if (films[0].every(({ start }) => start < old - SLACK)) throw new Error('Nothing follows');
-    const there = films[0].filter(isNext);
+    if (films[0].places.every(({ start }) => start < old - SLACK)) throw new Error('Nothing follows');
+    const there = films[0].places.filter(isNext);
     const known = there.filter(({ isNew }) => !isNew);
     const next = byId(known.length ? known : there);
     const heard = soundsWith(there, films[0]);
@@ -71,8 +73,8 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     // What was put before a new clip lies before all that follows that.
     const followers = new Set([...next.values()].flatMap(({ id, before = [] }) => [id, ...before]));
     const groups = new Set<string>();
-    for (const film of eachOf(films)) for (const { home } of film) if (home) groups.add(home);
-    const begun = byId(groups.size ? films[0] : []);
+    for (const film of eachOf(films)) for (const { home } of film.places) if (home) groups.add(home);
+    const begun = byId(groups.size ? films[0].places : []);
     /** When a group begins, but for earlier clips that were put into it since. */
     const beginOf = (place: Place) =>
       groups.has(place.id)
@@ -81,7 +83,7 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     const starts = eachOf(films).map((film) => {
       // What begins the film still does.
       if (old < SLACK) return 0;
-      const all = film.filter(({ id }) => next.has(id));
+      const all = film.places.filter(({ id }) => next.has(id));
       // The other side may have left the sound of a film where that was.
       const onTrack = all.filter(({ track }) => track === room.track);
       const found = onTrack.length ? onTrack : all;
@@ -89,14 +91,18 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       const left = staying.some(isOwn) ? staying.filter(isOwn) : staying;
       if (!found.length) throw new Error('What it was put before is gone');
       const isOver = ({ start, after }: Place) =>
-        film.some(({ id, end }) => id === after && end > start + SLACK);
+        film.places.some(({ id, end }) => id === after && end > start + SLACK);
       if (found.every((place) => place.after !== next.get(place.id)!.after && isOver(place)))
         throw new Error('It takes over from another clip, which would stay');
       const startOf = (place: Place) => {
         // What the agent has put before a new group lies before the first clip in that, wherever the person has it.
-        const isBehind = () => films[0].every(({ home, start }) => home !== place.id || start > old - SLACK);
+        const isBehind = () =>
+          films[0].places.every(({ home, start }) => home !== place.id || start > old - SLACK);
         if (!place.isLeader || isFirst || !isBehind()) return beginOf(place);
-        return Math.min(place.start, ...film.flatMap(({ home, start }) => (home === place.id ? start : [])));
+        return Math.min(
+          place.start,
+          ...film.places.flatMap(({ home, start }) => (home === place.id ? start : [])),
+        );
       };
       const begins = left.map(startOf);
       // Of a film and its sound the other side may have made one faster, with what was cut off it.
@@ -106,20 +112,20 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       // Where the other side has moved all of them, it comes before the first that it hasn't drawn back.
       const later = found.filter(({ start }) => start > old);
       // What that has taken out of one of them was pushed on with it.
-      const hasLeft = isFirst && film.some((place) => place.hasLeft && next.has(place.home ?? ''));
+      const hasLeft = isFirst && film.places.some((place) => place.hasLeft && next.has(place.home ?? ''));
       if (hasLeft && later.length) return old;
       return later.length
         ? Math.min(...later.map(({ start }) => start))
         : Math.max(...found.map(({ start }) => start));
     });
     const earlier = new Set<string>();
-    for (const { part, start } of films[0]) if (start < old - SLACK) earlier.add(part);
+    for (const { part, start } of films[0].places) if (start < old - SLACK) earlier.add(part);
     const unpaused = films[0] === films[1] ? new Map<Place, Place>() : unpausedIn(films);
     const following = eachOf(films).map((film, index) => {
-      const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0] : []);
+      const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0].places : []);
       const moved = new Set<string>();
       let last = -Infinity;
-      for (const { id, start, hasMoved } of film) {
+      for (const { id, start, hasMoved } of film.places) {
         if (hasMoved) moved.add(id);
         if (followers.has(id)) last = Math.max(last, start);
       }
@@ -138,16 +144,16 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         return !isBetween && beginOf(place) > starts[index]! - SLACK;
       };
       // What this side had put into a group lies there, and the group begins with the first of it. The other side has put clips into one since.
-      const there = byId(groups.size ? film : []);
+      const there = byId(groups.size ? film.places : []);
       const groupOf = ({ id, home }: Place) =>
         home !== undefined && begun.get(id)?.home === home ? there.get(home) : undefined;
       const early = new Set<Place | undefined>();
-      for (const place of film) if (place.home && !isLater(place)) early.add(groupOf(place));
+      for (const place of film.places) if (place.home && !isLater(place)) early.add(groupOf(place));
       const isMoving = (place: Place): boolean => {
         const group = groupOf(place);
         return group ? isMoving(group) : isLater(place) && !early.has(place);
       };
-      const later = film.filter(isMoving);
+      const later = film.places.filter(isMoving);
       // A sound that has paused goes on with its film.
       const isPaused = ({ part, from, start }: Place) => {
         const whole = before.get(part);
@@ -158,7 +164,7 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     for (const [index, film] of eachOf(films).entries()) {
       const start = starts[index]!;
       for (const place of following[index]!) shiftPlace(place, length);
-      film.push({
+      film.add({
         ...room,
         start: start + room.start - old,
         end: start + room.end - old,
@@ -170,10 +176,10 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
 
 /** The parts that a clip goes on with here, though they lie apart in the film from before, each with the part before it. */
 function unpausedIn([before, now]: Films): ReadonlyMap<Place, Place> {
-  const cut = new Set(now.flatMap(({ id, family }) => (id === family ? [] : family)));
+  const cut = new Set(now.places.flatMap(({ id, family }) => (id === family ? [] : family)));
   if (!cut.size) return new Map();
-  const old = byId(before);
-  const parts = now.filter(({ family }) => cut.has(family));
+  const old = byId(before.places);
+  const parts = now.places.filter(({ family }) => cut.has(family));
   const secondOf = (family: string, content: number) => `${family} ${Math.round(content / SLACK)}`;
   const ends = new Map(parts.map((place) => [secondOf(place.family, contentEnd(place)), place]));
   return new Map(

@@ -39,20 +39,20 @@ interface Settling {
   isAlone: (id: string) => boolean;
   mostStrays: number;
   /** The film before anything was done. */
-  old: Film;
+  old: readonly Place[];
 }
 
 /** Moves clips, or draws them to the one before them, until they lie as in another film. */
 export function settle(
   film: Film,
-  wanted: Film,
+  wanted: readonly Place[],
   { moved, parts, isFirst, mayMove, isAlone, mostStrays, old }: Settling,
 ): Settled | undefined {
   const settled: Settled = { edits: [], moved: [], drawn: 0, unexplained: 0, strays: [] };
   const places = byId(wanted);
   const startOf = ({ id, start }: Place) => places.get(id)?.start ?? start;
   const deltaOf = (place: Place) => startOf(place) - place.start;
-  if (film.every((place) => place.home || Math.abs(deltaOf(place)) < SLACK / 2)) return settled;
+  if (film.places.every((place) => place.home || Math.abs(deltaOf(place)) < SLACK / 2)) return settled;
   const all = outside(film).sort((a, b) => a.start - b.start);
   // Whoever moves all at once may have put new clips there after that.
   const [first] = all;
@@ -131,12 +131,12 @@ function reorderedIn(
     place > end ? { id, edit: reorder(id, { last: now[place - 1]! }) } : [],
   );
   const edits = [...behind, ...before.reverse()];
-  const copy = copyOf(film);
+  const copy = copyOf(film.places);
   const isDone = redo(
     [copy, copy],
     edits.map(({ edit }) => edit),
   );
-  const left = byId(copy);
+  const left = byId(copy.places);
   const isTold = isDone && row.every(({ id }) => isSameDelta(left.get(id)!.start, wanted.get(id)!.start));
   return isTold ? edits : [];
 }
@@ -145,7 +145,7 @@ function reorderedIn(
 function swappedWith(place: Place, film: Film, wanted: ReadonlyMap<string, Place>): Place | undefined {
   const now = wanted.get(place.id);
   if (!now || now.start < place.start + SLACK) return undefined;
-  return film.find((other) => {
+  return film.places.find((other) => {
     if (other.home || other.track !== place.track || other.start <= place.start) return false;
     const next = wanted.get(other.id);
     return next && isSameDelta(next.start, place.start) && now.start > next.end - SLACK;

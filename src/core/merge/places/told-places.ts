@@ -7,16 +7,16 @@ import { type Cut, cutsSince, familyOf, isHeld, partsSince, wholeOf } from '../c
 import { isSameDelta, isUnmoved, timesIn } from '../joined-times.ts';
 import { byId, clipsById } from '../sides.ts';
 import { cut, type Trim } from './content-edits.ts';
-import { contentEnd, copyOf, type Film, filmOf, type Place, SLACK } from './film-places.ts';
+import { contentEnd, copyOf, filmOf, type Place, SLACK } from './film-places.ts';
 import { redo } from './place-edits.ts';
 
 export interface ToldPlaces {
   /** The film that both have begun with, and that of the side. */
-  old: Film;
-  now: Film;
+  old: readonly Place[];
+  now: readonly Place[];
   cuts: readonly Cut[];
   /** The first one with those. */
-  parted: Film;
+  parted: readonly Place[];
   /** Those of the clips that are left, and of the new parts. */
   changes: ReadonlyMap<string, Change>;
   /** The clips that are neither parts of others nor stills, in the order in which they begin. */
@@ -25,7 +25,7 @@ export interface ToldPlaces {
   released: ReadonlySet<string>;
   /** Those that were cut or made faster since. */
   remade: readonly Place[];
-  gone: Film;
+  gone: readonly Place[];
   /** The groups that were there already, for the clips that were put into them. */
   homes: ReadonlyMap<string, string>;
   /** The groups that have got longer or shorter. */
@@ -44,7 +44,7 @@ export interface Change extends Trim {
 }
 
 /** `begun` is the film of the base. Nothing if one side has done more than can be told, or hasn't changed anything. */
-export function toldPlaces(base: Project, side: Project, begun: Film): ToldPlaces | undefined {
+export function toldPlaces(base: Project, side: Project, begun: readonly Place[]): ToldPlaces | undefined {
   if (isAsBefore(base, side)) return undefined;
   const filled = filledGroups(base, side);
   const all = new Set([...reshapedGroups(base, side)].filter((id) => !filled.has(id)));
@@ -61,8 +61,9 @@ export function toldPlaces(base: Project, side: Project, begun: Film): ToldPlace
   const old = all.size ? first.flatMap(withLength) : first;
   const cuts = cutsOf(base, side, old);
   if (!cuts) return undefined;
-  const whole = cuts.length ? copyOf(old) : old;
-  if (!redo([whole, whole], cuts.map(cut))) return undefined;
+  const parted = cuts.length ? copyOf(old) : undefined;
+  if (parted && !redo([parted, parted], cuts.map(cut))) return undefined;
+  const whole = parted?.places ?? old;
   const known = new Set(whole.map(({ id }) => id));
   const stills = new Set(cuts.flatMap(({ still }) => still?.id ?? []));
   const now = filmOf(side, base, new Set([...known, ...stills])).filter(
@@ -196,7 +197,7 @@ function changeOf(was: Place, is: Place, frame: number, isFilled: boolean): Chan
 }
 
 /** The cuts of one side outside of groups, the last part of a clip first, if all new parts are told by them. */
-function cutsOf(base: Project, side: Project, old: Film): Cut[] | undefined {
+function cutsOf(base: Project, side: Project, old: readonly Place[]): Cut[] | undefined {
   const parts = partsSince(base, side);
   if (!parts.length) return [];
   const families = new Set(old.map(({ family }) => family));

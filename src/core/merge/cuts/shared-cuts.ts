@@ -43,9 +43,8 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   if (![mine, theirs, ...groups].some((list) => list.length)) return { own, trimmed, shared: new Set() };
   // Both halves of a cut group hold what was cut in it before. The last part of a clip was cut off first.
   const cuts = [...mine, ...theirs].sort((a, b) => Number(b.isGroup) - Number(a.isGroup) || b.from - a.from);
-  const waiting = [[], mine, theirs].map((known: readonly Cut[]) =>
-    cuts.filter((cut) => !known.includes(cut)),
-  );
+  const ownCuts = [new Set<Cut>(), new Set(mine), new Set(theirs)];
+  const waiting = ownCuts.map((known) => cuts.filter((cut) => !known.has(cut)));
   const shared = new Set<string>();
   for (let isDone = false; !isDone; ) {
     isDone = true;
@@ -88,8 +87,9 @@ function orderTracks(project: Project, cuts: readonly Cut[]): void {
 
 /** Gives the cuts of both sides the names that they are to have. */
 export function nameCuts([base, local, remote]: Sides): void {
-  const [mine, theirs] = [cutsSince(base, local), cutsSince(base, remote)];
-  if (mine.length && theirs.length) nameAlike(local, remote, mine, theirs);
+  const mine = cutsSince(base, local);
+  const theirs = mine.length ? cutsSince(base, remote) : [];
+  if (theirs.length) nameAlike(local, remote, mine, theirs);
 }
 
 /** What both have cut at the same place gets one name, and only that. */

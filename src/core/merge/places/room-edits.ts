@@ -176,7 +176,7 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
 
 /** The parts that a clip goes on with here, though they lie apart in the film from before, each with the part before it. */
 function unpausedIn([before, now]: Films): ReadonlyMap<Place, Place> {
-  const cut = new Set(now.places.flatMap(({ id, family }) => (id === family ? [] : family)));
+  const cut = new Set(before.places.flatMap(({ id, family }) => (id === family ? [] : family)));
   if (!cut.size) return new Map();
   const old = byId(before.places);
   const parts = now.places.filter(({ family }) => cut.has(family));

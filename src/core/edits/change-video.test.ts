@@ -44,12 +44,19 @@ test.each([0.5, 2])(
 test.each(['film', 'group'])(
   'keys at plain seconds stay with their pictures in a %s at half its speed',
   (kind) => {
-    const film = { timing: { start: 0, end: 4 }, trackId: 'film', video: { start: 0, end: 4, loop: false } };
-    const project = testProject([testClip('film', film)], { tracks: [{ id: 'film', name: 'film' }] });
+    const timing = { start: 0, end: 4 };
+    const film = { timing, trackId: 'film', video: { start: 0, end: 4, loop: false } };
+    const focusX = [0, 2, 3].map((time) => ({ time, value: time === 2 ? 1 : 0 }));
+    const focus = { preset: 'blur', blurMode: 'focus', animation: { focusX } } as never;
+    const clips = [
+      testClip('film', film),
+      ...(kind === 'group' ? [testClip('area', { timing, focus })] : []),
+    ];
+    const project = testProject(clips, { tracks: [{ id: 'film', name: 'film' }] });
     const zoom = [0, 1, 2].map((time) => ({ time, value: time === 1 ? 3 : 1 }));
     const effect = { preset: 'zoom', animation: { zoom } } as never;
     placeEffect(project, project.layers[0]!, effect, { at: 1, span: 3 });
-    if (kind === 'group') createGroup(project, ['film'], { id: 'group', mayHoldOne: true });
+    if (kind === 'group') createGroup(project, ['film', 'area'], { id: 'group' });
     const before = savable(project);
     if (kind === 'group') setGroupSpeed(project, 'group', 0.5);
     else changeVideo(project, 'film', { speed: 0.5 });

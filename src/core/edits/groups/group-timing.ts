@@ -17,6 +17,7 @@ import {
   timeRange,
 } from '../../clips/time-span.ts';
 import { descendantsByGroup, groupDepth, isGroup } from '../../document/group-model.ts';
+import { focusSegment } from '../../effects/looks/focus-clip.ts';
 import { scaledKeys } from '../../effects/motion/moment.ts';
 import type { EffectSegment, MotionWindow } from '../../records/effects.ts';
 import type { Layer, Project, VideoSettings } from '../../records/project.ts';
@@ -148,7 +149,7 @@ function changedRate(rate = 1, factor: number): number {
 }
 
 function retimeMember(member: Layer, record: Layer, retiming: Retiming, seconds: number): void {
-  const { factor, map } = retiming;
+  const { factor, map, fps } = retiming;
   const { start, end } = clipSpan(record, seconds);
   member.timing = timeRange(map(start), map(end));
   retimeOwnRanges(member, record, retiming);
@@ -156,6 +157,8 @@ function retimeMember(member: Layer, record: Layer, retiming: Retiming, seconds:
     member.groupOrigin = map(record.groupOrigin ?? start);
     member.groupSpeed = changedRate(record.groupSpeed, factor);
   }
+  if (member.focus && factor !== 1)
+    member.focus = scaledKeys({ ...focusSegment(record, seconds)!, effect: member.focus }, fps);
   if (record.motion) member.motion = retimedMotion(record.motion, { start, end }, retiming);
   // A picture or text has as many seconds as it is shown.
   if (record.partOf && !record.video && !isGroup(record))

@@ -2,7 +2,7 @@
 
 import { ease } from '../../base/easing.ts';
 import { nearestFrame, timeRange } from '../../clips/time-span.ts';
-import type { Effect, EffectSegment, FrameRange, MotionWindow, TimeRange } from '../../records/effects.ts';
+import type { Effect, FrameRange, MotionWindow, TimeRange } from '../../records/effects.ts';
 import type { Layer } from '../../records/project.ts';
 import { rangeFrames } from '../time-range.ts';
 import { phase } from './extended-motion.ts';
@@ -93,10 +93,13 @@ export function momentOf(e: Effect, frames: MotionFrames, frame: number, fps: nu
 }
 
 /**
- * The effect of a range that is about to play faster or slower. Its keys may stand at plain seconds, as programs write them: they
+ * The effect of a range, or the settings of a focus area, about to play faster or slower. Its keys may stand at plain seconds, as programs write them: they
  * get a scale, and stay with the moments of the motion.
  */
-export function scaledKeys({ effect, ...range }: EffectSegment, fps: number): Effect {
+export function scaledKeys<Keyed extends Effect>(
+  { effect, ...range }: MovingRange & { effect: Keyed },
+  fps: number,
+): Keyed {
   const { animation, animationDuration } = effect;
   if (!animation || animationDuration !== undefined) return effect;
   const span = (motionFrames(range, Number.POSITIVE_INFINITY, fps).length - 1) / fps;

@@ -18,6 +18,7 @@ import { projectEqual } from '../document/project-merge.ts';
 import { movedCurves } from '../edits/cut-curves.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { retimeGroups } from '../edits/groups/group-timing.ts';
+import { scaledKeys } from '../effects/motion/moment.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { isHeld } from './cuts/cuts-since.ts';
 import { speedOf, type Times, timeIn, timesIn } from './joined-times.ts';
@@ -128,6 +129,7 @@ function moveContents(
       const way = staying?.has(range.id) ? next.span.start - now.span.start : delta;
       if (way) shiftSpan(range, way, exactly);
     } else if (range.end !== null) {
+      range.effect = scaledKeys(range, fps);
       const [from, to] = [moved(range.start), moved(range.end)];
       const [start, end, first, last] = [from, to, timeIn(next, now.from), timeIn(next, now.to)].map((time) =>
         nearestFrame(time, fps),

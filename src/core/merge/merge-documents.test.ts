@@ -6,7 +6,7 @@ import { addMarker } from '../document/markers.ts';
 import { validateProjectStructure } from '../document/project-validation.ts';
 import { savable, testProject } from '../document/testing.ts';
 import { changeVideo } from '../edits/change-video.ts';
-import { clipEffects } from '../edits/effect-placement.ts';
+import { clipEffects, placeEffect } from '../edits/effect-placement.ts';
 import { createGroup } from '../edits/groups/group-edit.ts';
 import { dissolveGroup } from '../edits/groups/group-levels.ts';
 import { removeClips } from '../edits/remove-clips.ts';
@@ -64,6 +64,16 @@ test.each<[string, Edit, Edit]>([
   ['a move and an effect', move('film', 9), effect('film', 2)],
   ['another speed and a move', (project) => changeVideo(project, 'film', { speed: 2 }), move('film', 9)],
   ['a slower film and a move of what follows', speed('film', 0.5), move('next', 1)],
+  [
+    'a slower film and a zoom with keys at plain seconds',
+    speed('film', 0.5),
+    (project) => {
+      const zoom = [0, 1].map((time) => ({ time, value: 1 + time }));
+      placeEffect(project, clipOf(project, 'film'), { preset: 'zoom', animation: { zoom } } as never, {
+        at: 2,
+      });
+    },
+  ],
   [
     'a slower film, trimmed then, and a move of what follows',
     both(speed('film', 0.5), trimEnd('film', 7)),

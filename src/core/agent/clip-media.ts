@@ -1,13 +1,16 @@
 /** How clips play their files: what a file gives a clip, and the sound of a video as a clip of its own. */
 import { isNumberIn } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
+import { canvasConfig } from '../clips/canvas.ts';
 import { clipTiming } from '../clips/clip-times.ts';
 import { automaticName } from '../clips/names.ts';
 import { isAudioSource, partWithin, SOUND_SETTINGS } from '../clips/playback.ts';
+import { placeOnClip } from '../effects/effect-tracks.ts';
 import { mediaNames, type StoredProject } from '../files/package.ts';
 import { mediaType, SOUND, soundOf } from '../media/media-store.ts';
+import type { PresetId } from '../records/effects.ts';
 import type { Layer, Project, Size, VideoSettings } from '../records/project.ts';
-import { type AgentClip, calledBefore, mediaFileName } from './agent-form.ts';
+import { type AgentClip, type AgentRange, calledBefore, mediaFileName } from './agent-form.ts';
 
 /** What importing one file gave. */
 export interface ImportedSource {
@@ -175,12 +178,28 @@ export function writeOutPlayback(
     const playing = clipVideo(medium.video, video);
     const { name = nameOf(src), trackId = id, dimensions = medium.dimensions } = clip;
     Object.assign(clip, { name, trackId, dimensions, video: playing, timing: clipTiming(timing, playing) });
+    if (timing?.end === undefined) keepEffectsInside(clip, canvasConfig(project).fps);
     const sound = taken.has(soundId(id)) ? null : splitSound(clip, sources.soundOf(src));
     if (!sound) continue;
     project.layers.splice(project.layers.indexOf(clip), 0, sound as Layer);
     added.push(sound.id!);
   }
   return added;
+}
+
+/** Who hasn't written when a clip ends may have let its effects last longer. They go where the editor puts them. */
+function keepEffectsInside(clip: Layer, fps: number): void {
+  const { start: first, end: last } = clip.timing!;
+  for (const range of (clip.effects ?? []) as AgentRange[]) {
+    const { at = 0, duration, start = first + at, effect } = range;
+    const end = range.end ?? (duration === undefined ? null : start + duration);
+    if (last === null || end === null || end <= last) continue;
+    const preset = typeof effect === 'string' ? effect : (effect?.preset ?? 'none');
+    const place = placeOnClip({ start, end }, clip, last, fps, preset as PresetId);
+    delete range.at;
+    delete range.duration;
+    Object.assign(range, place);
+  }
 }
 
 /** What the library tells about the project's files that play. */

@@ -106,7 +106,8 @@ function bindRange(
   };
 }
 
-function placeOnClip(
+/** Where an effect lies that may reach past its clip. */
+export function placeOnClip(
   wanted: TimeRange & Pick<EffectSegment, 'motion'>,
   clip: Layer,
   seconds: number,

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest';
 import { applyPatch } from '#core/agent/patch.ts';
 import { inOneForm } from '#core/agent/saved-form.ts';
+import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { randomSource } from '#core/document/testing.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { registerRemote, releaseMedia } from '#core/media/media-store.ts';
 import { mergeFilms } from '#core/merge/merge-documents.ts';
-import { opened } from './testing/documents.ts';
+import { measured, opened } from './testing/documents.ts';
 import { filmDifference } from './testing/film-difference.ts';
 import { savedFilm, shortFilm } from './testing/films.ts';
 
@@ -76,6 +77,23 @@ test.each([
   });
   expect(filmDifference(saved!, written!)).toBeUndefined();
 });
+
+test.each(['float', 'enter', 'exit'])(
+  'an agent may go on with a film on which “%s” lasts longer than that',
+  (effect) => {
+    const film = { id: 'film', src: 'a.mp4', video: { start: 1, end: 2 } };
+    for (const at of [0.5, 2]) {
+      const layers = [{ ...film, effects: [{ at, duration: 1, effect }] }];
+      const short = { layers } as unknown as StoredProject;
+      const { project } = applyPatch(measured(short), { op: 'add', marker: { time: 0 } });
+      expect(validateProjectStructure(project).errors).toEqual([]);
+      const [before, after] = [short, project].map((document) =>
+        opened(JSON.parse(JSON.stringify(document))),
+      );
+      expect(after!.tracks).toEqual(before!.tracks);
+    }
+  },
+);
 
 test('a picture without a name is called as in the library, and not after its content', () => {
   const src = `media/${'a'.repeat(64)}.png`;

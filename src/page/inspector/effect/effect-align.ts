@@ -10,7 +10,7 @@ import type { EffectSegment, Point, ZoomAnchor } from '#core/records/effects.ts'
 import type { Layer, Project } from '#core/records/project.ts';
 import { selectedTab } from '../../kit/elements.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
-import { alignArea, alignOffset } from '../../session/commands/placements.ts';
+import { alignOffset } from '../../session/commands/placements.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { active, session } from '../../session/session.ts';
@@ -97,7 +97,7 @@ export function alignedMove(clip: Layer, range: EffectSegment, mode: AlignMode, 
     selection: true,
   });
   const { l, r, t: top, b } = boundsOf(corners);
-  const offset = alignOffset({ left: l, right: r, top, bottom: b }, mode, alignArea([clip], project));
+  const offset = alignOffset({ left: l, right: r, top, bottom: b }, mode, [clip], project);
   const delta = moveVector(range.effect);
   // What calculating leaves of no way at all has no direction.
   const x = roundTo(delta.x + offset.x, 1000) + 0;

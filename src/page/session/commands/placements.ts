@@ -15,7 +15,7 @@ import { sceneFrame } from '#core/frame/scene.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import type { Point } from '#core/records/effects.ts';
-import type { Layer, Placement, Project, Rect } from '#core/records/project.ts';
+import type { Layer, Placement, Project } from '#core/records/project.ts';
 import { shownFrame } from '../clock.ts';
 import type { AlignMode } from '../editor-handles.ts';
 import { basePlacement, effPlacement } from '../live-clips.ts';
@@ -123,25 +123,42 @@ function changePicked(change: (placements: Placements, middle: Point, stage: Sta
   recordEdit();
 }
 
-/** What clips are aligned to: the canvas, or what their group shows of its stage. Beyond that they would be cut off. */
-export function alignArea(clips: readonly Layer[], project: Project): Rect {
-  const [group, ...others] = new Set(clips.map((clip) => groupParent(project, clip)));
-  return groupFrame(group && !others.length ? group : {}, project);
+/** The sides of a stage, clockwise. */
+const SIDES: readonly AlignMode[] = ['right', 'bottom', 'left', 'top'];
+
+/** What a mode of the canvas means on the stage inside a group, which may be turned and mirrored. */
+function modeInside(group: Layer, mode: AlignMode, project: Project): AlignMode {
+  const { turn, isMirrored } = turnOf(stageMatrix(group, sceneFrame(project, shownFrame())));
+  const quarters = Math.round(turn / 90);
+  if (mode === 'centerX' || mode === 'centerY') {
+    return (mode === 'centerX') === (quarters % 2 === 0) ? 'centerX' : 'centerY';
+  }
+  if (mode === 'center') return mode;
+  const side = SIDES.indexOf(mode) - quarters;
+  return SIDES.at((isMirrored ? -side : side) % 4)!;
 }
 
-/** How far a box moves to line up with an area. */
+/**
+ * How far the box around some clips moves to line up with the canvas, or with what their group shows of its stage: beyond that
+ * they would be cut off.
+ */
 export function alignOffset(
   box: Pick<Box, 'left' | 'right' | 'top' | 'bottom'>,
   mode: AlignMode,
-  { x, y, width, height }: Rect,
+  clips: readonly Layer[],
+  project: Project,
 ): Point {
+  const [parent, ...others] = new Set(clips.map((clip) => groupParent(project, clip)));
+  const group = others.length ? undefined : parent;
+  const { x, y, width, height } = groupFrame(group ?? {}, project);
   const offset = { x: 0, y: 0 };
-  if (mode === 'left') offset.x = x - box.left;
-  if (mode === 'right') offset.x = x + width - box.right;
-  if (mode === 'centerX' || mode === 'center') offset.x = x + (width - box.left - box.right) / 2;
-  if (mode === 'top') offset.y = y - box.top;
-  if (mode === 'bottom') offset.y = y + height - box.bottom;
-  if (mode === 'centerY' || mode === 'center') offset.y = y + (height - box.top - box.bottom) / 2;
+  const to = group ? modeInside(group, mode, project) : mode;
+  if (to === 'left') offset.x = x - box.left;
+  if (to === 'right') offset.x = x + width - box.right;
+  if (to === 'centerX' || to === 'center') offset.x = x + (width - box.left - box.right) / 2;
+  if (to === 'top') offset.y = y - box.top;
+  if (to === 'bottom') offset.y = y + height - box.bottom;
+  if (to === 'centerY' || to === 'center') offset.y = y + (height - box.top - box.bottom) / 2;
   return offset;
 }
 
@@ -150,7 +167,7 @@ export function alignClips(mode: AlignMode): void {
   const clips = selectedClipIds().flatMap((id) => clipById(id) ?? []);
   if (!clips.length) return;
   const ids = clips.map(({ id }) => id);
-  const { x, y } = alignOffset(seenBounds(ids), mode, alignArea(clips, session.state));
+  const { x, y } = alignOffset(seenBounds(ids), mode, clips, session.state);
   for (const { ids: members, own } of byStage(ids)) {
     const [from, to] = [own({ x: 0, y: 0 }), own({ x, y })];
     placeAsSeen(moveGroup(seenPlacements(members), to.x - from.x, to.y - from.y, session.state));

@@ -284,4 +284,9 @@ test('F10 opens the first menu on the desktop, also while typing', async () => {
   await page.keyboard.press('F10');
   await page.keyboard.press('F10');
   expect(await page.locator('#editorContextMenu').isVisible()).toBe(false);
+  // Behind the player nobody would see it.
+  await page.click('#presentPreview');
+  await page.locator('#presentBar').waitFor();
+  await page.keyboard.press('F10');
+  expect(await page.locator('#editorContextMenu').isHidden()).toBe(true);
 });

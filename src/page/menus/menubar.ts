@@ -4,7 +4,7 @@ import { desktop } from '../kit/desktop.ts';
 import { control, listen, qsa } from '../kit/elements.ts';
 import { closeMenu, focusLastEntry, menuTrigger, openMenu } from '../kit/menu/popup-menu.ts';
 import { finishRenaming } from '../kit/rename-inline.ts';
-import { giveTyped, isCovered } from '../kit/typing.ts';
+import { giveTyped, isOutOfSight } from '../kit/typing.ts';
 import { showMainWindow } from '../kit/windows/panel-windows.ts';
 import { type MenuName, menubarItems } from './menubar-menus.ts';
 
@@ -56,7 +56,8 @@ export function installMenubar(): void {
     event.preventDefault();
     openMenubar(neighbour(open, side));
   });
-  if (desktop) listen(document, 'keydown', pressF10);
+  // Ahead of the field in which a name is typed.
+  if (desktop) listen(document, 'keydown', pressF10, true);
 }
 
 function pressKey(event: KeyboardEvent, button: HTMLElement): void {
@@ -72,7 +73,7 @@ function pressKey(event: KeyboardEvent, button: HTMLElement): void {
 
 function pressF10(event: KeyboardEvent): void {
   const { key, ctrlKey, metaKey, shiftKey, view } = event;
-  if (key !== 'F10' || ctrlKey || metaKey || shiftKey || isCovered(document.body)) return;
+  if (key !== 'F10' || ctrlKey || metaKey || shiftKey || isOutOfSight(document.body)) return;
   event.preventDefault();
   const [first] = buttons();
   if (!first) return;

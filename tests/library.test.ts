@@ -460,3 +460,13 @@ test('a finger scrolls the list, and takes an asset along once it leaves it', as
   await touch('touchEnd');
   await page.locator('.layer-range').waitFor();
 });
+
+test('Delete in the asset preview means the asset that it shows, not the selected clip', async () => {
+  const page = await editor.open();
+  await page.locator('.layer-range').first().click();
+  await page.locator('#assets [data-asset-id]').first().dblclick();
+  await page.click('#assetPreviewImage');
+  await page.keyboard.press('Delete');
+  await page.waitForFunction(() => document.querySelectorAll('#assets [data-asset-id]').length === 1);
+  expect(await page.locator('.layer-range').count()).toBe(2);
+});

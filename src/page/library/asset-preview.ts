@@ -2,6 +2,7 @@
 import { normalizeProject } from '#core/document/project.ts';
 import { resolveSceneProject } from '#core/edits/scenes/scene-library.ts';
 import { t } from '#core/language/i18n.ts';
+import { assetKey } from '#core/library/asset-browsing.ts';
 import {
   assetInfoText,
   assetKind,
@@ -15,6 +16,7 @@ import type { Asset } from '#core/records/project.ts';
 import { registerFonts } from '../draw/fonts.ts';
 import { control, isDetached, keyTarget, listen, popups, qs } from '../kit/elements.ts';
 import { goesByKeys } from '../kit/keep-focus.ts';
+import { isOutOfSight } from '../kit/typing.ts';
 import { togglePanel } from '../kit/windows/detached-panels.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { setPlaying } from '../session/clock.ts';
@@ -22,7 +24,8 @@ import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { showError } from '../session/status.ts';
 import { usesOf } from './asset-uses.ts';
-import { singleAsset } from './entry-selection.ts';
+import { deleteSelection } from './delete-assets.ts';
+import { selectEntry, singleAsset } from './entry-selection.ts';
 import { folderLabel, shownName } from './entry-views.ts';
 import { assetFolderOf } from './library-folders.ts';
 import { library } from './library-state.ts';
@@ -211,19 +214,29 @@ export function isPreviewShown(): boolean {
   return isWanted && previewedAsset() !== null;
 }
 
-/** Escape closes the preview, and Space plays what it shows. */
+/** Escape closes the preview, Space plays what it shows, and Delete means that asset, not the timeline's clip. */
 function pressKey(event: KeyboardEvent): void {
   const { key, metaKey, ctrlKey, altKey, repeat, defaultPrevented } = event;
   const target = keyTarget(event);
   if (defaultPrevented || !control('assetPreview').contains(target)) return;
   const isSpace = key === ' ' && !metaKey && !ctrlKey && !altKey;
+  const isDelete = (key === 'Delete' || key === 'Backspace') && !isOutOfSight(target);
   // Players have a Space of their own, and so have buttons, but for who has only pressed them.
   const own = goesByKeys() ? 'button, video, audio' : 'video, audio';
-  if (key !== 'Escape' && (!isSpace || target?.closest(own))) return;
+  if (key !== 'Escape' && !isDelete && (!isSpace || target?.closest(own))) return;
   event.preventDefault();
   event.stopPropagation();
   if (key === 'Escape') closeAssetPreview();
-  else if (!repeat) togglePlayer();
+  else if (repeat) return;
+  else if (isDelete) deleteShown();
+  else togglePlayer();
+}
+
+function deleteShown(): void {
+  const asset = previewedAsset();
+  if (!asset) return;
+  selectEntry(assetKey(asset.id));
+  void deleteSelection();
 }
 
 function togglePlayer(): void {

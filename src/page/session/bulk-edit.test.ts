@@ -232,6 +232,22 @@ test('pictures that are pulled alike keep their own pins', () => {
   expect(peer!().effect).toMatchObject({ pins: pins('b'), pinReach: 0.2 });
 });
 
+test('a sprite keeps its own action where it doesn’t have the one that another sprite gets', () => {
+  const [main, peer] = pickRanges('sprite', { spriteAction: 'walk' }, { spriteAction: 'run' });
+  const sheet = (...ids: string[]): Layer['sprite'] => ({
+    ...{ columns: 2, rows: 1, count: 2, fps: 5 },
+    actions: ids.map((id) => ({ id, name: id, from: 0, to: 1 })),
+  });
+  layer(peer!().clipId!).sprite = sheet('run');
+  Object.assign(main!().effect, { spriteAction: 'jump', spriteFps: 9 });
+  commit();
+  expect(peer!().effect).toMatchObject({ spriteAction: 'run', spriteFps: 9 });
+  layer(peer!().clipId!).sprite = sheet('run', 'walk');
+  main!().effect.spriteAction = 'walk';
+  commit();
+  expect(peer!().effect.spriteAction).toBe('walk');
+});
+
 test('moves take the whole curve of another one', () => {
   const path = (...xs: number[]) => ({ type: 'bezier' as const, controls: xs.map((x) => ({ x, y: 0 })) });
   const [main, peer] = pickRanges('move', { movePath: path(10, 20) }, { movePath: path(-50, -90) });

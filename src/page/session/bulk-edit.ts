@@ -11,7 +11,7 @@ import { t } from '#core/language/i18n.ts';
 import type { AnimationChannel, Effect, EffectSegment, Mask } from '#core/records/effects.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { rasterLamp } from '../draw/lamp-picture.ts';
-import { effectSelection, findSegment, selectionSet } from './selection-sets.ts';
+import { clipById, effectSelection, findSegment, selectionSet } from './selection-sets.ts';
 import { active, session } from './session.ts';
 import { status } from './status.ts';
 import { changeLiveVideo, reconcileEffects } from './track-upkeep.ts';
@@ -116,8 +116,9 @@ function shareEffect(before: Effect, after: Effect, peers: readonly EffectSegmen
   // The times of keys are measured by their duration.
   const { animation, animationDuration } = after;
   const keys = set.animation ? { animation, ...(animationDuration && { animationDuration }) } : {};
-  for (const { effect } of peers) {
-    applyPatch(effect, { set: { ...patchFor(effect, before, set), ...keys }, del });
+  for (const { effect, clipId } of peers) {
+    const shared = withKnownParts(set, clipById(clipId));
+    applyPatch(effect, { set: { ...patchFor(effect, before, shared), ...keys }, del });
     // Where a peer has keys, the first and the last of them stand for its start and its end.
     for (const [channel, fields] of Object.entries(endFields)) {
       for (const [index, field] of fields.entries()) {
@@ -126,6 +127,22 @@ function shareEffect(before: Effect, after: Effect, peers: readonly EffectSegmen
       }
     }
   }
+}
+
+/** Where a clip has the parts that its effects name. */
+const PARTS = {
+  spriteAction: ({ sprite }: Layer) => sprite?.actions,
+  gradientFillId: ({ text, shape }: Layer) => (text ?? shape?.paint)?.fills,
+};
+
+/** Settings without the names of parts that this clip doesn't have. Copies of a clip have the same ones. */
+function withKnownParts(set: Patch['set'], clip: Layer | undefined): Patch['set'] {
+  const known = { ...set };
+  for (const [name, partsOf] of Object.entries(PARTS)) {
+    const parts = clip && partsOf(clip);
+    if (!parts?.some(({ id }) => id === set[name])) delete known[name];
+  }
+  return known;
 }
 
 const placeOf = ({ placement: { x, y }, timing, video, focus }: Layer) => [

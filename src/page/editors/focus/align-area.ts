@@ -1,37 +1,20 @@
-/** The align buttons put the area of a focus clip at the canvas's edges, or in its middle. */
+/** The align buttons put the area of a focus clip at the edges of the canvas, or of what its group shows, or in the middle. */
 
-import type { Point } from '#core/records/effects.ts';
-import type { Size } from '#core/records/project.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
+import { alignOffset } from '../../session/commands/placements.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';
 import { session } from '../../session/session.ts';
-import { type Circle, focusArea, placeFocus } from './focus-area.ts';
+import { focusArea, placeFocus } from './focus-area.ts';
 
 export function alignArea(mode: AlignMode): boolean {
   const area = focusArea();
   if (!area?.clip.focus) return false;
   if (session.playing) setPlaying(false);
-  placeFocus(area, alignedMiddle(mode, area.shown, session.state), area.shown.radius);
+  const { x, y, radius } = area.shown;
+  const box = { left: x - radius, right: x + radius, top: y - radius, bottom: y + radius };
+  const way = alignOffset(box, mode, [area.clip], session.state);
+  placeFocus(area, { x: x + way.x, y: y + way.y }, radius);
   recordEdit();
   return true;
-}
-
-function alignedMiddle(mode: AlignMode, { x, y, radius }: Circle, { width, height }: Size): Point {
-  switch (mode) {
-    case 'left':
-      return { x: radius, y };
-    case 'centerX':
-      return { x: width / 2, y };
-    case 'right':
-      return { x: width - radius, y };
-    case 'top':
-      return { x, y: radius };
-    case 'centerY':
-      return { x, y: height / 2 };
-    case 'bottom':
-      return { x, y: height - radius };
-    case 'center':
-      return { x: width / 2, y: height / 2 };
-  }
 }

@@ -266,6 +266,14 @@ test('the align buttons act on the area of a focus clip, as it is shown', () => 
   expect(align('left')).toBe(null);
 });
 
+test('in a cropped and mirrored group an area is aligned to what is seen there', () => {
+  const focus = openFocus({ group: { flipX: true } });
+  layer('g').frame = { x: 80, y: 40, width: 400, height: 300 };
+  askEditors((editor) => editor.align?.('left'));
+  askEditors((editor) => editor.align?.('bottom'));
+  expect(focus).toMatchObject({ focusX: expect.closeTo(380 / 640), focusY: expect.closeTo(240 / 360) });
+});
+
 test('an area that is aligned goes on growing and moving as it did', () => {
   const keys = (from: number, to: number) => [
     { time: 0, value: from, curve: 'smooth' as const },

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { rotationStateAt } from '#core/effects/motion/motion.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import type { Effect, EffectSegment, Keyframe, PresetId } from '#core/records/effects.ts';
 import { setZoomSize } from '../../inspector/effect/zoom-effect.ts';
@@ -80,6 +81,10 @@ test('a range of one frame has one key', () => {
   add(selectedSegment()!, 3, 20);
   const { animation, animationDuration } = selectedSegment()!.effect;
   expect([pairs(animation!.blur), animationDuration]).toEqual([[[0, 20]], 0.1]);
+
+  const turn = edit('rotate', { rotateFrom: 0, rotateTo: 90 }, {}, 1);
+  startKeys(keyedRange(turn), 'rotation');
+  expect(rotationStateAt([turn], 10, 80, 10).angle).toBe(90);
 });
 
 test('a full channel takes no further key, but new values', () => {

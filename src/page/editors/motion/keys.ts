@@ -38,7 +38,8 @@ export function startKeys(range: KeyedRange, channel: AnimationChannel): void {
   const { from, to } = simpleEnds(range, channel);
   effect.animationDuration ??= span || 1 / fps;
   const { curve = 'linear', animationDuration } = effect;
-  const keys: Keyframe[] = [{ time: 0, value: from, curve }];
+  // A single frame shows the end.
+  const keys: Keyframe[] = [{ time: 0, value: span ? from : to, curve }];
   if (span) keys.push({ time: animationDuration, value: to, curve });
   setKeys(effect, channel, keys);
 }

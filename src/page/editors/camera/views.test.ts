@@ -57,6 +57,15 @@ test('keys take over what the simple views showed, and are written at the playhe
   ]);
 });
 
+test('keys of a single frame take over its end', () => {
+  const { range } = open({ viewInstant: false, viewFromZoom: 1, viewToZoom: 2 });
+  range.end = range.start + 1 / 30;
+  const shown = () => viewAt(cameraRange(range)!, 30);
+  expect(shown().zoom).toBe(2);
+  enterKeys(range);
+  expect(shown().zoom).toBe(2);
+});
+
 test('a key between two frames, as in a range that was resized, is changed where it shows', () => {
   const camera = open({ viewKeys: [{ t: 0.5, ...view(2) }] });
   session.frame = 45;

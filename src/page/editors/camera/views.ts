@@ -105,8 +105,10 @@ export function enterKeys(range: EffectSegment): void {
   const { effect } = range;
   if (!effect.viewKeys?.length) {
     const { from, to } = viewsOf(camera);
-    const last = { t: effect.viewInstant ? 0 : 1, ...stored(to) };
-    effect.viewKeys = effect.viewInstant ? [last] : [{ t: 0, ...stored(from) }, last];
+    // A single frame shows the end.
+    const isStill = effect.viewInstant || camera.end - camera.start === 1;
+    const last = { t: isStill ? 0 : 1, ...stored(to) };
+    effect.viewKeys = isStill ? [last] : [{ t: 0, ...stored(from) }, last];
   }
   effect.viewControl = 'keys';
 }

@@ -46,6 +46,13 @@ test.each([
   await page.locator('#openTimelineSearch').evaluate((button: HTMLElement) => {
     button.hidden = false;
   });
+  // And after a reload with panels in windows of their own.
+  await page.locator('.top-actions').evaluate((actions) => {
+    const offer = document.createElement('button');
+    offer.className = 'small reopen-detached';
+    offer.textContent = 'x'.repeat(40);
+    actions.prepend(offer);
+  });
   // The longest time stands there.
   await page.fill('#frameNumber', '899');
   await page.locator('#frameNumber').blur();

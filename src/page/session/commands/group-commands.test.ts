@@ -30,7 +30,7 @@ import {
   ungroup,
 } from './group-commands.ts';
 import { keepFraming } from './group-frame.ts';
-import { alignClips, mirrorPicked, turnPicked } from './placements.ts';
+import { alignClips, mirrorPicked, resetPlacement, turnPicked } from './placements.ts';
 
 const at = (x: number, y: number, more = {}) => ({ placement: { x, y, scale: 0.1, ...more } });
 const parentOf = (id: string) => groupParent(session.state, layer(id))?.id;
@@ -313,6 +313,8 @@ test('the members of a turning group stay where they are seen, whichever part of
     group.placement = placement;
     expect(seen()).toEqual(before);
   }
+  resetPlacement(group);
+  expect(seen()).toEqual(before);
   savable(session.state);
 });
 

@@ -22,6 +22,7 @@ import { basePlacement, effPlacement } from '../live-clips.ts';
 import { clipById, selectionSet } from '../selection-sets.ts';
 import { session } from '../session.ts';
 import { recordEdit, selectedClipIds } from './commands.ts';
+import { keepFraming } from './group-frame.ts';
 import { boundsAcross, byStage, stageMatrix } from './stages.ts';
 
 /** Stores a placement. One beyond the reach is stored at its edge; other values out of range throw. */
@@ -32,7 +33,7 @@ export function setPlacement(clip: Layer, placement: Placement): void {
 
 /** Puts a clip into the middle at its own size, which for a text in a box is that of its letters. A group shows all of its stage. */
 export function resetPlacement(clip: Layer): void {
-  delete clip.frame;
+  keepFraming(clip)(clip, null);
   const { dimensions, text } = clip;
   clip.placement = text?.box
     ? { ...textPlacement(dimensions, session.state), keepAspect: false }

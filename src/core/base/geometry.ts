@@ -37,3 +37,28 @@ export function windowIn(
 ): UvWindow {
   return [(u - left) / width, (v - top) / height, across / width, down / height];
 }
+
+export type Loop = readonly (readonly [x: number, y: number])[];
+
+/** Cuts a closed loop along one side of a window after the other. */
+export function cutToWindow(path: Loop, { x, y, width, height }: Rect): Loop {
+  const sides: [axis: 0 | 1, limit: number, inwards: 1 | -1][] = [
+    [0, x, 1],
+    [0, x + width, -1],
+    [1, y, 1],
+    [1, y + height, -1],
+  ];
+  return sides.reduce((loop, [axis, limit, inwards]) => {
+    const depth = (point: Loop[number]) => (point[axis] - limit) * inwards;
+    if (loop.every((point) => depth(point) >= 0)) return loop;
+    return loop.flatMap((to, at) => {
+      const from = loop.at(at - 1)!;
+      const [before, now] = [depth(from), depth(to)];
+      const kept = now > 0 ? [to] : [];
+      if (before > 0 === now > 0) return kept;
+      const share = before / (before - now);
+      const crossing = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share] as const;
+      return [crossing, ...kept];
+    });
+  }, path);
+}

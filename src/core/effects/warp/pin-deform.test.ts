@@ -229,11 +229,21 @@ describe('a pinned clip', () => {
       const shown = { content, uv: cell, cell };
       const mesh = pinMeshAt({ src: 'data:sheet' }, [range({ pinMode: 'hold' })], 59, 90, 30, shown)!;
       return contourOutline(mesh, sheet, content, false).map((loop) =>
-        loop.map(([x]) => Math.round((x - content.x) / (content.width / 20))),
+        loop
+          .map(([x, y]) => {
+            const [column, row] = [(x - content.x) / content.width, (y - content.y) / content.height];
+            return `${Math.round(column * 20)} ${Math.round(row * 10)}`;
+          })
+          .sort(),
       );
     };
-    expect(outlineIn(contourOf(60, 10, (x) => x % 20 > 4 && x % 20 < 15))).toEqual([[5, 15, 15, 5]]);
-    // The cells of pictures without clear parts hang together.
-    expect(outlineIn(contourOf(60, 10, () => true))).toEqual([[0, 20, 20, 0]]);
+    expect(outlineIn(contourOf(60, 10, (x) => x % 20 > 4 && x % 20 < 15))).toEqual([
+      ['15 0', '15 10', '5 0', '5 10'],
+    ]);
+    // The cells of pictures without clear parts hang together, and so do figures that reach the edge.
+    expect(outlineIn(contourOf(60, 10, () => true))).toEqual([['0 0', '0 10', '20 0', '20 10']]);
+    const arm = contourOf(60, 10, (x, y) => x >= 45 || (x >= 25 && y > 3 && y < 6));
+    expect(outlineIn(arm)).toEqual([['20 4', '20 6', '5 4', '5 6']]);
+    expect(outlineIn(contourOf(60, 10, (x) => x >= 40))).toEqual([]);
   });
 });

@@ -1,7 +1,7 @@
 /** Puppet pins: pulls that bend a still picture like a rubber sheet, and how they move over time. */
-import { clamp, givenFields, isId, isNumberIn, isRecord } from '../../base/checks.ts';
+import { givenFields, isId, isNumberIn, isRecord } from '../../base/checks.ts';
 import { ease } from '../../base/easing.ts';
-import type { UvWindow } from '../../base/geometry.ts';
+import { cutToWindow, type UvWindow } from '../../base/geometry.ts';
 import { cachedContour } from '../../clips/alpha-geometry.ts';
 import type {
   Effect,
@@ -292,21 +292,17 @@ export function contourOutline(
   bent: boolean,
 ): BoxPoint[][] {
   const { topology, render } = deformed;
-  const withinCell = ([x, y]: Readonly<PicturePoint>): PicturePoint => {
-    const [u, v] = placeIn(topology.cell, x / contour.width, y / contour.height);
-    return [clamp(u, 0, 1), clamp(v, 0, 1)];
-  };
-  // What lies beside the cell is flat by then.
-  const isFlat = (path: readonly PicturePoint[]) =>
-    path.every(([u]) => u === path[0]![0]) || path.every(([, v]) => v === path[0]![1]);
+  const { width, height } = contour;
+  const [left, top, across, down] = topology.cell;
+  const cell = { x: left * width, y: top * height, width: across * width, height: down * height };
   return contour.paths
-    .map((path) => path.map(withinCell))
-    .filter((path) => !isFlat(path))
+    .map((path) => cutToWindow(path, cell))
+    .filter((path) => path.length > 2)
     .map((path) =>
-      path.map(([u, v]) =>
-        bent
-          ? throughGrid(topology, u, v, (vertex) => render.positions[vertex])!
-          : boxPoint([u, v], content, topology.uv),
-      ),
+      path.map(([x, y]) => {
+        const [u, v] = placeIn(topology.cell, x / width, y / height);
+        if (!bent) return boxPoint([u, v], content, topology.uv);
+        return throughGrid(topology, u, v, (vertex) => render.positions[vertex])!;
+      }),
     );
 }

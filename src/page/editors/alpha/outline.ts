@@ -1,14 +1,12 @@
 /** Where the outline of a clip's visible part lies in the clip's box, bent as the frame shows it. */
 
-import type { UvWindow } from '#core/base/geometry.ts';
+import { cutToWindow, type Loop, type UvWindow } from '#core/base/geometry.ts';
 import { meshPoint } from '#core/effects/warp/pin-deform.ts';
 import { boxPoint } from '#core/effects/warp/pin-mesh.ts';
 import { bendPoint } from '#core/frame/bent-box.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
 import type { Point } from '#core/records/effects.ts';
 import type { Rect, Size } from '#core/records/project.ts';
-
-export type Loop = readonly (readonly [x: number, y: number])[];
 
 /** Loops in pixels of a picture of the given size. */
 export interface Outline extends Size {
@@ -59,27 +57,4 @@ export function outlineInBox(
     height: maxY - minY + 2 * margin,
   };
   return { loops, frame };
-}
-
-/** Cuts a closed loop along one side of a window after the other. */
-export function cutToWindow(path: Loop, { x, y, width, height }: Rect): Loop {
-  const sides: [axis: 0 | 1, limit: number, inwards: 1 | -1][] = [
-    [0, x, 1],
-    [0, x + width, -1],
-    [1, y, 1],
-    [1, y + height, -1],
-  ];
-  return sides.reduce((loop, [axis, limit, inwards]) => {
-    const depth = (point: Loop[number]) => (point[axis] - limit) * inwards;
-    if (loop.every((point) => depth(point) >= 0)) return loop;
-    return loop.flatMap((to, at) => {
-      const from = loop.at(at - 1)!;
-      const [before, now] = [depth(from), depth(to)];
-      const kept = now >= 0 ? [to] : [];
-      if (before >= 0 === now >= 0) return kept;
-      const share = before / (before - now);
-      const crossing = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share] as const;
-      return [crossing, ...kept];
-    });
-  }, path);
 }

@@ -1,10 +1,10 @@
 /** Shapes that follow the outline of a cropped clip: their lines stay as thick as they were. */
 
+import { cutToWindow } from '#core/base/geometry.ts';
 import { contourBox } from '#core/graphics/contour-frame.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import type { Layer, Rect, Size } from '#core/records/project.ts';
 import { drawLater } from '../../session/undrawn-pictures.ts';
-import { cutToWindow } from '../alpha/outline.ts';
 
 /** The follower of a clip whose `picture` becomes a `region` of it. */
 export function keptContour(follower: Layer, picture: Size, region: Rect): Layer {

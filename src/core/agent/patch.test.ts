@@ -403,20 +403,18 @@ test('new words have the colour that all letters had, as of a text into which so
   expect(clip(savable(project), 'title').text).toMatchObject({ content: 'Ahoy', color: '#ff0000', runs: [] });
 });
 
-test('words that are written anew in half a text all appear there, corrected ones go on', () => {
-  const half = {
-    text: { content: 'Helo my dear friends', reveal: 'words' },
-    motion: { before: 0, after: 2 },
+test('words that are written anew in half a text all appear there; corrected ones go on, and so does a transition', () => {
+  const motion = { before: 0, after: 2 };
+  const motionAfter = (content: string, reveal = 'words') => {
+    const text = { content: 'Helo my dear friends', reveal };
+    const document = savable(testProject([testClip('title', { text, motion } as object)]));
+    const { project } = applyPatch(document, { op: 'set', clip: 'title', value: { text: { content } } });
+    return clip(savable(project), 'title').motion;
   };
-  const document = savable(testProject([testClip('title', half as object)]));
-  const motionAfter = (content: string) =>
-    clip(
-      savable(applyPatch(document, { op: 'set', clip: 'title', value: { text: { content } } }).project),
-      'title',
-    ).motion;
-  expect(motionAfter('Hello my dear friends')).toEqual(half.motion);
+  expect(motionAfter('Hello my dear friends')).toEqual(motion);
   expect(motionAfter('Hello my')).toBeUndefined();
   expect(motionAfter('Come to our show')).toBeUndefined();
+  expect(motionAfter('Come to our show', 'all')).toEqual(motion);
 });
 
 test('a counter goes on to the number in new words, unless it is written too', () => {

@@ -10,9 +10,13 @@ import type { Layer, Project } from '../records/project.ts';
 
 const WHOLE = { before: 0, after: 0 };
 
-function isTimed({ text, lamp, sprite, focus }: Layer): boolean {
-  const isWritten = text && (text.count || (text.reveal && text.reveal !== 'all'));
-  return Boolean(isWritten || lamp?.spin || sprite || focus?.animation || focus?.blurTo !== undefined);
+/** Whether a text counts, or appears little by little. */
+const isWritten = ({ text }: Pick<Layer, 'text'>): boolean =>
+  Boolean(text && (text.count || (text.reveal && text.reveal !== 'all')));
+
+function isTimed(clip: Layer): boolean {
+  const { lamp, sprite, focus } = clip;
+  return Boolean(isWritten(clip) || lamp?.spin || sprite || focus?.animation || focus?.blurTo !== undefined);
 }
 
 /** Cuts off so many seconds more of a clip's way at its start and its end; fewer where they are negative. Changes `part`. */
@@ -31,12 +35,12 @@ export function dealMotion(project: Project, clip: Layer, parts: readonly (Span 
   for (const part of parts) cutOff(part.clip, whole, part.start - start, end - part.end);
 }
 
-/** In a part of a text new words appear all: they have no way that other parts go on with. */
-export function motionOfWords(
-  { text, motion }: Pick<Layer, 'text' | 'motion'>,
-  words: string,
-): Layer['motion'] {
-  return text && isSomethingElse(`${text.content}`, words) ? undefined : motion;
+/**
+ * In a part of a text new words appear all: they have no way that other parts go on with. What is there at once keeps its way,
+ * which a transition may need.
+ */
+export function motionOfWords(clip: Pick<Layer, 'text' | 'motion'>, words: string): Layer['motion'] {
+  return isWritten(clip) && isSomethingElse(`${clip.text!.content}`, words) ? undefined : clip.motion;
 }
 
 /**

@@ -3,7 +3,8 @@
  * all copies have the same words before these are joined, as if they had been typed there.
  */
 import { conflictAt, mergeProject, projectEqual } from '../../document/project-merge.ts';
-import { isSomethingElse, rewordText } from '../../graphics/text/text-edit.ts';
+import { motionOfWords } from '../../edits/clip-motion.ts';
+import { rewordText } from '../../graphics/text/text-edit.ts';
 import type { TextRun } from '../../records/graphics.ts';
 import type { Conflict, Layer } from '../../records/project.ts';
 import { clipsById, type Sides } from '../sides.ts';
@@ -37,9 +38,9 @@ export function shareWords([base, local, remote]: Sides, conflicts: Conflict[]):
 
 /** Words that are new in half a text all appear there, also where the other side has moved or trimmed that. */
 function dropOldWay(copies: readonly Layer[]): void {
-  const [old] = copies;
-  const isNew = ({ motion, text }: Layer) => !motion && isSomethingElse(old!.text!.content, text!.content);
-  if (old!.motion && copies.some(isNew)) for (const copy of copies) delete copy.motion;
+  const old = copies[0]!;
+  const isNew = ({ motion, text }: Layer) => !motion && !motionOfWords(old, text!.content);
+  if (old.motion && copies.some(isNew)) for (const copy of copies) delete copy.motion;
 }
 
 /** The styles that both have given to single letters; null where they want one otherwise. */

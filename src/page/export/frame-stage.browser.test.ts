@@ -31,22 +31,27 @@ test('photos are decoded beside the page, which goes on being edited, and look t
     const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!;
     context.fillStyle = 'rgb(200 100 50 / 50%)';
     context.fillRect(0, 0, width, height);
+    context.fillStyle = 'rgb(20 60 220)';
+    context.fillRect(0, height / 2, width, height / 4);
     return { src: context.canvas.toDataURL(), dimensions: { width, height } };
   };
   const uploaded = vi.spyOn(WebGL2RenderingContext.prototype, 'texImage2D');
-  const middles = [];
-  for (const picture of [photo(32, 18), photo(3200, 1800)]) {
+  const columns = [];
+  for (const picture of [photo(32, 16), photo(3200, 1600)]) {
     uploaded.mockClear();
     const [frame] = await renderFrames(
       testProject([testClip('a', picture)], { width: 128, height: 72 }),
       [0],
     );
     const asElement = uploaded.mock.calls.some((values) => isElement(values.at(-1)));
-    middles.push({ pixel: (await pixelsOf(frame!)).slice((36 * 128 + 64) * 4).slice(0, 4), asElement });
+    const pixels = await pixelsOf(frame!);
+    const column = [16, 28, 42, 56].map((row) => pixels.slice((row * 128 + 64) * 4).slice(0, 4));
+    columns.push({ column, asElement });
   }
-  const [small, large] = middles;
+  const [small, large] = columns;
   expect([small!.asElement, large!.asElement]).toEqual([true, false]);
-  expect(large!.pixel).toEqual(small!.pixel);
+  expect(large!.column).toEqual(small!.column);
+  expect(large!.column[2]).toEqual([20, 60, 220, 255]);
 });
 
 test('a caption is drawn once it shows, however many there are', async () => {

@@ -169,12 +169,24 @@ describe('pictures on the GPU', () => {
     const { compositor, draw } = frameTester(SIZE, { retainBytes: 2000 });
     const element = await image('#f00');
     const bitmap = await createImageBitmap(element);
-    expect(compositor.preload('early', element, bitmap)).toBe(true);
-    expect(compositor.preload('early', element, bitmap)).toBe(false);
+    expect(await compositor.preload('early', element, bitmap)).toBe(true);
+    expect(await compositor.preload('early', element, bitmap)).toBe(false);
     draw([clip('shown', SIZE)], { shown: { element } });
     compositor.forget(new Set(['shown']));
     expect([compositor.preloaded('early'), compositor.preloaded('shown')]).toEqual([true, true]);
     compositor.forget(new Set());
     expect([compositor.preloaded('early'), compositor.preloaded('shown')]).toEqual([false, true]);
+  });
+
+  test('one that is still on its way shows whole in the frame that needs it', async () => {
+    const { compositor, draw } = frameTester(SIZE);
+    const element = await image('#f00');
+    const arriving = compositor.preload('a', element, await createImageBitmap(element));
+    expect(compositor.preloaded('a')).toBe(false);
+    const uploaded = vi.spyOn(compositor.gl, 'texImage2D');
+    expect(draw([clip('a', SIZE)], { a: { element } }).at(8, 8)).toEqual(red);
+    const asElement = uploaded.mock.calls.some((values) => Object.is(values.at(-1), element));
+    uploaded.mockRestore();
+    expect([await arriving, asElement]).toEqual([true, false]);
   });
 });

@@ -57,8 +57,8 @@ export interface Compositor {
   render(scene: FrameScene, sources: FrameSources, options?: RenderOptions): boolean;
   /** Frees what is kept for clips whose ids aren't in `keep`. To be called after each frame. */
   forget(keep: ReadonlySet<string>): void;
-  /** Uploads a picture, decoded ahead of its first frame into a premultiplied bitmap. */
-  preload(id: string, image: HTMLImageElement, bitmap: ImageBitmap): boolean;
+  /** Uploads a picture, decoded ahead of its first frame into a premultiplied bitmap. Tells whether it can be. */
+  preload(id: string, image: HTMLImageElement, bitmap: ImageBitmap): Promise<boolean>;
   preloaded(id: string): boolean;
   /**
    * The coverage, 0 to 255, of one stage pixel without blurs, colours, blending, shadows and lights.
@@ -150,7 +150,7 @@ export function createCompositor(
     forget(keep) {
       painter?.forget(keep, retainBytes);
     },
-    preload: (id, image, bitmap) => painter?.preload(id, image, bitmap) ?? false,
+    preload: async (id, image, bitmap) => painter?.preload(id, image, bitmap) ?? false,
     preloaded: (id) => painter?.preloaded(id) ?? false,
     alphaAtScene(scene, sources, x, y) {
       canvas.width = 1;

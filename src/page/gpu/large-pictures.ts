@@ -9,7 +9,7 @@ const QUICK = 2 ** 20;
 /** The addresses of pictures that can't be uploaded ahead. The compositor takes them from their elements. */
 const refused = new WeakMap<HTMLImageElement, string>();
 
-export async function decodePicture(address: string): Promise<ImageBitmap> {
+async function decodePicture(address: string): Promise<ImageBitmap> {
   const response = await fetch(address);
   if (!response.ok) throw new Error(response.statusText);
   return createImageBitmap(await response.blob(), { premultiplyAlpha: 'premultiply' });
@@ -38,7 +38,7 @@ export async function uploadPicture(
   const { src } = image;
   try {
     const bitmap = await decodePicture(src);
-    if (image.src === src && !compositor.preload(id, image, bitmap)) refused.set(image, src);
+    if (image.src === src && !(await compositor.preload(id, image, bitmap))) refused.set(image, src);
     bitmap.close();
   } catch {
     refused.set(image, src);

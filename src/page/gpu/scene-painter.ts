@@ -71,7 +71,7 @@ export interface ScenePainter {
   paint(scene: FrameScene, sources: FrameSources, sheet: Sheet): Painted;
   /** Drops what is kept for clips that aren't shown, except for `retainBytes` of pictures. */
   forget(keep: ReadonlySet<string>, retainBytes: number): void;
-  preload(id: string, image: HTMLImageElement, bitmap: ImageBitmap): boolean;
+  preload(id: string, image: HTMLImageElement, bitmap: ImageBitmap): Promise<boolean>;
   preloaded(id: string): boolean;
   dispose(): void;
 }

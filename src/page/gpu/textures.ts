@@ -1,6 +1,7 @@
 /** The clips' pictures on the GPU: uploaded once, shared by all nodes that show them, dropped when long unused. */
 import type { Size } from '#core/records/project.ts';
 import { blankCanvas, contextOf } from '../draw/canvas.ts';
+import { createBreaks } from '../kit/next-frame.ts';
 import type { Device } from './device.ts';
 import {
   elementSize,
@@ -44,14 +45,17 @@ export interface Textures {
   /** The texture of an element, uploaded where that is due. */
   get(id: string, element: FrameElement, video: boolean): ClipTexture;
   has(id: string): boolean;
-  /** Uploads a picture that was decoded ahead of its first frame. */
-  preload(id: string, image: HTMLImageElement, bitmap: ImageBitmap): boolean;
+  /** Uploads a picture that was decoded ahead of its first frame, with breaks. Tells whether it can be. */
+  preload(id: string, image: HTMLImageElement, bitmap: ImageBitmap): Promise<boolean>;
   /** Begins a frame: each video may upload once more. */
   nextFrame(): void;
   /** Frees what isn't shown, the longest unused first, down to `retainBytes` of pictures. */
   trim(isShown: (id: string) => boolean, retainBytes: number): void;
   dispose(): void;
 }
+
+/** Pixels of a decoded picture that go to the GPU at a time: playback would stand still for a whole photo. */
+const STRIP = 2 ** 20;
 
 /** Four bytes a pixel and a third more for the mipmaps. */
 function pictureBytes({ width, height }: Size): number {
@@ -66,6 +70,8 @@ function dropPlanes(entry: Entry): void {
 export function createTextures(device: Device): Textures {
   const { gl } = device;
   const entries = new Map<string, Entry>();
+  /** Pictures that are uploaded ahead of their first frame. */
+  const arriving = new Map<string, { texture: Texture; finish(): void }>();
   const planarFrames = createPlanarFrames(device);
   let frame = 0;
   let idleSerial = 0;
@@ -151,6 +157,23 @@ export function createTextures(device: Device): Textures {
     }
   }
 
+  /** One strip at each step. The bitmap's colour is already multiplied by its alpha; no unpacking option applies to that. */
+  function* uploadStrips(bitmap: ImageBitmap, texture: Texture): Generator<void> {
+    const { width, height } = bitmap;
+    const format = [gl.RGBA, gl.UNSIGNED_BYTE] as const;
+    device.write(texture, () => gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, ...format, null));
+    const rows = Math.ceil(STRIP / width);
+    for (let top = 0; top < height; top += rows) {
+      device.write(texture, () => {
+        gl.pixelStorei(gl.UNPACK_SKIP_ROWS, top);
+        gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, top, width, Math.min(rows, height - top), ...format, bitmap);
+        gl.pixelStorei(gl.UNPACK_SKIP_ROWS, 0);
+      });
+      yield;
+    }
+    device.write(texture, () => gl.generateMipmap(gl.TEXTURE_2D));
+  }
+
   /** An image element that was given another address is uploaded again once that has loaded. */
   function noteAddress(entry: Entry): void {
     const { element } = entry;
@@ -161,6 +184,8 @@ export function createTextures(device: Device): Textures {
 
   return {
     get(id, element, video) {
+      // The frame that shows it has come earlier.
+      arriving.get(id)?.finish();
       let entry = entries.get(id);
       // The last picture stays until the next one has loaded.
       if (entry?.uploaded && !video && !isLoaded(element)) return entry;
@@ -176,17 +201,29 @@ export function createTextures(device: Device): Textures {
       return entry;
     },
     has: (id) => entries.get(id)?.uploaded ?? false,
-    preload(id, image, bitmap) {
+    async preload(id, image, bitmap) {
+      if (arriving.has(id)) return true;
       if (entries.get(id)?.uploaded || !isLoaded(image) || !fits(bitmap)) return false;
-      const entry = add(id, image, false);
-      device.write(entry.texture, () => {
-        // The bitmap's colour is already multiplied by its alpha; no unpacking option applies to it.
-        gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, bitmap);
-        gl.generateMipmap(gl.TEXTURE_2D);
-      });
-      const size = elementSize(image);
-      const bytes = pictureBytes(size);
-      Object.assign(entry, { uploaded: true, src: image.src, size, bytes, idleSince: ++idleSerial });
+      const { src } = image;
+      const texture = device.createTexture('trilinear');
+      const strips = uploadStrips(bitmap, texture);
+      const finish = () => {
+        arriving.delete(id);
+        if (image.src !== src) return device.discard(texture);
+        for (const _ of strips);
+        remove(id);
+        const size = elementSize(image);
+        const bytes = pictureBytes(size);
+        const uploaded = { uploaded: true, frame: -1, idleSince: ++idleSerial };
+        entries.set(id, { element: image, video: false, src, texture, size, bytes, ...uploaded });
+      };
+      const own = { texture, finish };
+      arriving.set(id, own);
+      const breathe = createBreaks();
+      while (arriving.get(id) === own) {
+        if (strips.next().done) finish();
+        else await breathe();
+      }
       return true;
     },
     nextFrame() {
@@ -213,6 +250,8 @@ export function createTextures(device: Device): Textures {
       }
     },
     dispose() {
+      for (const { texture } of arriving.values()) device.discard(texture);
+      arriving.clear();
       for (const id of [...entries.keys()]) remove(id);
       planarFrames.dispose();
     },

@@ -1,6 +1,6 @@
 /**
- * Puts pictures on the GPU ahead of the frame that shows them. They are decoded off the main thread and uploaded one a
- * frame, since many pictures that appear together would otherwise freeze that frame.
+ * Puts pictures on the GPU ahead of the frame that shows them. They are decoded off the main thread and uploaded
+ * piece by piece, since large pictures and many that appear together would otherwise freeze that frame.
  */
 import { isAudioSource } from '#core/clips/playback.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
@@ -8,7 +8,7 @@ import { mediaBlob } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { Compositor } from '../gpu/compositor.ts';
 import { type FrameSources, isLoaded } from '../gpu/frame-source.ts';
-import { decodePicture, duePicture, uploadPicture } from '../gpu/large-pictures.ts';
+import { duePicture, uploadPicture } from '../gpu/large-pictures.ts';
 import { schedulePreview } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
@@ -66,17 +66,11 @@ async function upload(compositor: Compositor, id: string, image: HTMLImageElemen
   schedulePreview();
 }
 
-interface Job {
-  /** The picture's address when the job began. */
-  src: string;
-  bitmap: ImageBitmap | null;
-}
+/** The clips whose pictures are on their way. */
+const jobs = new Set<string>();
 
-const jobs = new Map<string, Job>();
-
-/** While playing: uploads one picture that is ready, and starts decoding those of clips that start soon. */
+/** While playing: prepares the pictures of clips that start soon. */
 export function uploadUpcoming(compositor: Compositor, frame: number): void {
-  uploadOneReady(compositor);
   const now = frame / session.state.fps;
   for (const clip of session.state.layers) {
     if (jobs.size >= MAX_JOBS) return;
@@ -86,7 +80,7 @@ export function uploadUpcoming(compositor: Compositor, frame: number): void {
     const view = session.views.get(clip.id);
     if (view) loadPicture(view);
     const image = imageOf(clip.id);
-    if (image && isLoaded(image)) startJob(clip.id, image.src);
+    if (image && isLoaded(image)) void prepare(compositor, clip.id, image);
   }
 }
 
@@ -99,27 +93,8 @@ function imageOf(id: string): HTMLImageElement | null {
   return element && 'naturalWidth' in element ? element : null;
 }
 
-function uploadOneReady(compositor: Compositor): void {
-  for (const [id, { src, bitmap }] of jobs) {
-    if (!bitmap) continue;
-    const image = imageOf(id);
-    const uploaded = image?.src === src && compositor.preload(id, image, bitmap);
-    bitmap.close();
-    jobs.delete(id);
-    if (uploaded) return;
-  }
-}
-
-function startJob(id: string, src: string): void {
-  const job: Job = { src, bitmap: null };
-  jobs.set(id, job);
-  decodePicture(src).then(
-    (bitmap) => {
-      if (jobs.get(id) === job) job.bitmap = bitmap;
-      else bitmap.close();
-    },
-    () => {
-      if (jobs.get(id) === job) jobs.delete(id);
-    },
-  );
+async function prepare(compositor: Compositor, id: string, image: HTMLImageElement): Promise<void> {
+  jobs.add(id);
+  await uploadPicture(compositor, id, image);
+  jobs.delete(id);
 }

@@ -53,6 +53,7 @@ async function editorPage(server, language) {
   // The scripts bring the styles themselves here.
   const own = page
     .replace('<link rel="stylesheet" href="/style.css">', '')
+    .replace('<link rel="modulepreload" href="/exporter.js">', '')
     .replace('src="/editor.js"', 'src="/src/page/main.ts"');
   return renderPage(own, language);
 }

@@ -1,5 +1,5 @@
 /** Lookups that are shared while one frame or one redraw is computed, and forgotten after it. */
-import type { Track } from '../records/project.ts';
+import type { Layer, Track } from '../records/project.ts';
 
 let memos: WeakMap<object, Map<string, unknown>> | null = null;
 
@@ -56,6 +56,12 @@ export function pickById<T extends { id: string }>(list: readonly T[], ids: Read
   if (!places) return list.filter(({ id }) => ids.has(id));
   const found = Array.from(ids).flatMap((id) => places.get(id) ?? []);
   return found.sort((a, b) => a - b).map((place) => list[place]!);
+}
+
+export function clipById(layers: readonly Layer[], id: string | undefined): Layer | undefined {
+  if (id === undefined) return undefined;
+  const index = indexed(layers, 'clipById', (list) => firstById(list));
+  return index ? index.get(id) : layers.find((clip) => clip.id === id);
 }
 
 export function trackById(tracks: readonly Track[] | undefined, id: string): Track | undefined {

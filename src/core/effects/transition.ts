@@ -1,7 +1,7 @@
 /** Transitions hand the picture from one clip to a later one in front of it, for as long as the two overlap. */
 import { clamp, isId, isRecord } from '../base/checks.ts';
 import { clipTrackId } from '../clips/clips.ts';
-import { firstById, indexed } from '../clips/project-index.ts';
+import { clipById, indexed } from '../clips/project-index.ts';
 import { clipSpan, middleOfFrame, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { isOneOf } from '../graphics/value-forms.ts';
 import type {
@@ -42,12 +42,6 @@ export function normalizeTransition(value: unknown): TransitionIn {
   const { from, type } = value;
   if (!isId(from) || !isOneOf(TRANSITIONS, type)) throw new Error('Invalid transition');
   return { from, type };
-}
-
-function clipById(layers: readonly Layer[], id: string | undefined): Layer | undefined {
-  if (id === undefined) return undefined;
-  const index = indexed(layers, 'clipById', (list) => firstById(list));
-  return index ? index.get(id) : layers.find((clip) => clip.id === id);
 }
 
 type Timeline = Pick<Project, 'layers' | 'durationInFrames' | 'fps'>;

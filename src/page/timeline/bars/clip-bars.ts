@@ -1,5 +1,6 @@
 /** The bars on a track's own row: its clips, and clusters of clips too narrow to hit. */
 
+import { clipById } from '#core/clips/project-index.ts';
 import type { Span } from '#core/clips/time-span.ts';
 import { groupParent, isGroup } from '#core/document/group-model.ts';
 import { sceneOwner } from '#core/document/scene-model.ts';
@@ -39,13 +40,14 @@ export function fillBars(clips: readonly Layer[], state: TimelineState, hasMedia
   const clusters = new Map(
     findClusters(clips, state).flatMap((cluster) => cluster.clips.map((clip) => [clip, cluster] as const)),
   );
+  const met = new Set<Cluster>();
   return clips.flatMap((clip) => {
     const cluster = clusters.get(clip);
     if (!cluster) return hasBar(clip, state) ? renderClipBar(clip, state, hasMedia) : [];
     // The one bar stands where the first of its clips comes up.
-    return isInNearTime(state, cluster) && clip === clips.find((other) => clusters.get(other) === cluster)
-      ? [clusterBar(cluster, state)]
-      : [];
+    if (met.has(cluster)) return [];
+    met.add(cluster);
+    return isInNearTime(state, cluster) ? [clusterBar(cluster, state)] : [];
   });
 }
 
@@ -154,7 +156,7 @@ function notesOf(clip: Layer, project: Project, stats: GroupStats | null): strin
 }
 
 function transitionTitle({ layers }: Project, { type, from }: NonNullable<Layer['transitionIn']>): string {
-  const earlier = layers.find((clip) => clip.id === from);
+  const earlier = clipById(layers, from);
   return t('트랜지션: {0} ({1}과 겹친 구간)', transitionLabels[type], earlier?.name ?? from);
 }
 

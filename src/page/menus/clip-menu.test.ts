@@ -129,8 +129,11 @@ test('a faster group is shorter, and gets its length back', () => {
   expect(layer('a').timing).toEqual({ start: 0, end: 10 });
 });
 
-test('what follows a slower group on its track moves on, and comes back with its speed', () => {
-  const row = { trackId: 'row' };
+test.each([
+  ['', {}],
+  [' inside of another one', { groupId: 'around' }],
+])('what follows a slower group on its track%s moves on, and comes back with its speed', (_, level) => {
+  const row = { ...level, trackId: 'row' };
   const group = { ...row, group: true, src: GROUP_SOURCE } as const;
   const effect = { ...clip('x', 0, 1).effect, preset: 'shake' as const };
   const range = { id: 'r', clipId: 'title', start: 5, end: 6, enabled: true, effect };
@@ -139,7 +142,8 @@ test('what follows a slower group on its track moves on, and comes back with its
   openProject(
     [
       ...[clip('first', 0, 1, row), clip('slow', 1, end, group), clip('next', end, 4, group)],
-      ...[clip('title', 5, 6, row), clip('held', end, 4, { groupId: 'next' }), clip('above', 3, 4)],
+      ...[clip('title', 5, 6, row), clip('held', end, 4, { groupId: 'next' }), clip('above', 3, 4, level)],
+      clip('around', 0, 9, { group: true, src: GROUP_SOURCE }),
     ],
     { tracks: [{ id: 'row', name: 'row', effectTracks: [{ id: 'l', name: 'l', effects: [range] }] }] },
   );

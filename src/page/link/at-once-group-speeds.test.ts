@@ -16,7 +16,20 @@ import {
   title,
 } from './testing/met-edits.ts';
 
+/** A film as it was dropped: in a group, behind which others follow. */
+const dropped = (id: string, start: number, end: number) => [
+  { ...box, id, trackId: 'main', timing: { start, end } },
+  { ...talk, id: `${id}-film`, groupId: id, timing: { start, end }, video: { start, end } },
+];
+
 testMerges([
+  {
+    name: 'what follows a group that the person makes slower moves as far on where the agent has moved it',
+    layers: [...dropped('one', 0, 2), ...dropped('two', 2, 6)],
+    local: [person('groupSpeed', { clip: 'one', speed: 0.5 })],
+    remote: [agent('move', { clip: 'two-film', by: 1.2 })],
+    form: 'saved',
+  },
   {
     name: 'an effect over all of a picture does so with each choice where that has left a slower group, and is longer on the other side',
     layers: [

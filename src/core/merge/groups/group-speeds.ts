@@ -3,9 +3,9 @@
  * edits use. Then what both sides have done in it lies in the same seconds.
  */
 import { TIMES, timesOf } from '../../clips/clip-times.ts';
-import { clipEnd, clipStart } from '../../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
 import { contentRate, contentStart } from '../../clips/content.ts';
-import { timeRange } from '../../clips/time-span.ts';
+import { leastOverlap, nearestFrame, timeRange } from '../../clips/time-span.ts';
 import { groupDescendants, groupWindow, isGroup } from '../../document/group-model.ts';
 import { conflictAt } from '../../document/project-merge.ts';
 import { cutToSpan } from '../../edits/groups/cut-away.ts';
@@ -157,8 +157,11 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
       playAround(project, groups, added, { rate, second, after: start }),
     );
   };
+  // Agents move by themselves what is to follow.
+  const follow = isFirst ? followersOf(faster) : undefined;
   play(other, others, theirAfter, { more: along, added: clips.added });
   play(base, [old], after);
+  follow?.();
   const now = byId(side.layers);
   for (const clip of parts.length === 1 ? released : []) {
     // What the group had cut away of it stays behind.
@@ -175,6 +178,37 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
       parts.map((clip) => ({ clip, delta: shift })),
     ),
   );
+}
+
+/** What follows the group on its track moves with its end in all copies, where it has on the side with the speed. */
+function followersOf({ copies: [base, side, other], old, parts, others }: Faster): () => void {
+  const wayOf = (from: number, to: number) =>
+    (nearestFrame(to, base.fps) - nearestFrame(from, base.fps)) / base.fps;
+  const behind = (project: Project, group: Layer) => {
+    const from = clipEnd(group) - leastOverlap(base);
+    return project.layers.filter(
+      (clip) => clipTrackId(clip) === clipTrackId(group) && clipStart(clip) > from,
+    );
+  };
+  const later = behind(base, old);
+  const [next] = later.toSorted((a, b) => clipStart(a) - clipStart(b));
+  const moved = next && byId(side.layers).get(next.id);
+  const way = wayOf(clipEnd(old), clipEnd(parts[0]!));
+  const isAlong = moved && isSameDelta(clipStart(moved) - clipStart(next), way);
+  if (!isAlong || parts.length > 1 || others.length > 1) return () => {};
+  const rows = [
+    { project: base, group: old, end: clipEnd(old), later },
+    { project: other, group: others[0]!, end: clipEnd(others[0]!), later: behind(other, others[0]!) },
+  ];
+  return () => {
+    for (const { project, group, end, later } of rows) {
+      const delta = wayOf(end, clipEnd(group));
+      shiftClips(
+        project,
+        later.map((clip) => ({ clip, delta })),
+      );
+    }
+  };
 }
 
 function regroupedClips(faster: Faster, isFirst: boolean): Regrouped {

@@ -6,6 +6,7 @@ import { canvasConfig, DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, shiftSpan } from '../clips/time-span.ts';
 import { groupDescendants, groupParent, isGroup } from '../document/group-model.ts';
+import { framesWithScenes } from '../document/scene-model.ts';
 import { followSource } from '../edits/change-video.ts';
 import { clipRanges } from '../edits/clip-shift.ts';
 import { movedCurves } from '../edits/cut-curves.ts';
@@ -56,7 +57,7 @@ export const set: Edit = (project, operation) => {
     merge(project, value);
     // At another rate the film is as long as before, unless it gets another length, too.
     if (frames && isFiniteNumber(value.fps) && value.durationInFrames === undefined) {
-      project.durationInFrames = Math.round((frames / fps) * value.fps);
+      project.durationInFrames = framesWithScenes(project, frames / fps, value.fps);
     }
     return 'project';
   }

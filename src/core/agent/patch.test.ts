@@ -258,11 +258,13 @@ test.each([
 });
 
 test.each([
-  [{ fps: 30 }, 300],
-  [{ fps: 120 }, 1200],
-  [{ fps: 30, durationInFrames: 90 }, 90],
+  // Its scene ends between two frames then.
+  [{ fps: 24 }, 241],
+  [{ fps: 120 }, 1202],
+  [{ fps: 30, durationInFrames: 900 }, 900],
 ])('a film keeps its length at another frame rate: %j', (value, frames) => {
-  const document = { fps: 60, durationInFrames: 600, layers: [] } as unknown as Project;
+  const scenes = [{ id: 'all', name: 'All', start: 0, end: 601 / 60 }];
+  const document = { fps: 60, durationInFrames: 601, layers: [], scenes } as unknown as Project;
   const { project: result } = applyPatch(document, { op: 'set', project: true, value });
   expect(result.durationInFrames).toBe(frames);
 });

@@ -133,3 +133,14 @@ test("F10 in a panel's own window goes to the menus, and opens none behind a dia
   await timeline.keyboard.press('F10');
   expect(await page.locator('#editorContextMenu').isVisible()).toBe(false);
 });
+
+test('panels in their own windows are remembered also once the browser has gone back to the editor', async () => {
+  const page = await editor.open();
+  // The browser keeps the page while another one is shown.
+  await page.evaluate(() => {
+    for (const type of ['pagehide', 'pageshow']) window.dispatchEvent(new Event(type));
+  });
+  await detach(page, 'timeline');
+  await page.reload();
+  await page.locator('.reopen-detached').waitFor();
+});

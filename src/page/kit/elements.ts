@@ -172,4 +172,8 @@ export function installWindows(): void {
       }
     }
   });
+  // Who goes back in the browser may find the same page again.
+  window.addEventListener('pageshow', () => {
+    unloading = false;
+  });
 }

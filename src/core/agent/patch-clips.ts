@@ -98,7 +98,12 @@ function setClip(project: Project, id: unknown, value: Readonly<Record<string, u
   if (value.timing !== undefined) markPreRoll(target);
   if (value.effects === undefined) {
     if (isFaster(target, before)) followSource(project, target, before);
-    else if (value.timing !== undefined) bringEffects(project, target, before);
+    else if (beginsElsewhere(target, before)) {
+      const { video } = target;
+      followSource(project, target, before);
+      // Which curves follow depends on what is written.
+      target.video = video!;
+    } else if (value.timing !== undefined) bringEffects(project, target, before);
   }
   if (isRecord(value.video) && target.video) {
     wholeFades(target.video, value.video);
@@ -137,6 +142,13 @@ function keepCurves(
 function isFaster({ video }: Layer, { video: old }: Layer): boolean {
   const isPlaying = video && old && video.freeze === undefined && old.freeze === undefined;
   return Boolean(isPlaying) && (video!.speed ?? 1) !== (old!.speed ?? 1);
+}
+
+/** Whether a clip begins with another picture of the part that it played: effects stay with theirs, as when a person trims it. */
+function beginsElsewhere({ video }: Layer, { video: old }: Layer): boolean {
+  if (!video || !old || video.freeze !== undefined || video.reverse !== old.reverse) return false;
+  const edge = video.reverse ? 'end' : 'start';
+  return video[edge] !== old[edge] && video.start < old.end && video.end > old.start;
 }
 
 /**

@@ -81,6 +81,18 @@ test('a clip that shows the beginning of a long film shows the same backwards, a
   expect(turned({ start: 10, end: 14 })).toMatchObject({ start: 10, end: 14 });
 });
 
+test.each([
+  ['a little later', { start: 6, end: 9 }, [1, 2]],
+  ['with another part of its file', { start: 30, end: 33 }, [2, 3]],
+])('an effect stays with its pictures where a film begins %s', (_, video, [start, end]) => {
+  const film = { duration: 60, fps: 30, start: 5, end: 9, speed: 1, loop: false };
+  const effects = [{ id: 'zoom', start: 2, end: 3, effect: { preset: 'zoom' } }];
+  const clip = { id: 'film', src: 'a.mp4', timing: { start: 0, end: 4 }, video: film, effects };
+  const change = { op: 'set', clip: 'film', value: { timing: { end: 3 }, video } };
+  const { layers } = applyPatch({ layers: [clip] } as never, change).project;
+  expect(layers[0]!.effects).toMatchObject([{ start, end }]);
+});
+
 describe('each operation says what it changed', () => {
   test.each<[operation: object, line: string]>([
     [{ op: 'set', project: true, value: { width: 1920 } }, 'project'],

@@ -1,8 +1,9 @@
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { savable } from '#core/document/testing.ts';
 import { boxes } from '#core/formats/mp4-index.ts';
 import { wavHeader } from '#core/formats/wav.ts';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
+import { configureMediaResources } from '#core/media/adaptive-media.ts';
 import { forgetMedia, registerMedia } from '#core/media/media-store.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { runWithFiles } from '../media/engine.ts';
@@ -127,6 +128,18 @@ test('an odd canvas loses its last column and row, and H.264 its key frames come
   sequence.close();
   expect([codedWidth, codedHeight]).toEqual([192, 64]);
   expect(samples.flatMap(({ key }, index) => (key ? [index] : []))).toEqual([0, 60]);
+});
+
+test('the count of a transparent film never goes back while frames are drawn ahead of those that are written', async () => {
+  const progress = vi.fn();
+  // A machine that encodes several batches at a time, of four frames each.
+  configureMediaResources(() => ({ cpus: 8, totalMemoryBytes: 16 * 2 ** 30 }));
+  onTestFinished(() => configureMediaResources(() => null));
+  const of = project([filmClip()], { width: 1280, height: 720, durationInFrames: 16 });
+  await exported(of, { format: 'prores-mov', onProgress: progress });
+  const counts = progress.mock.calls.map(([done]) => done);
+  expect(counts).toEqual(counts.toSorted((a, b) => a - b));
+  expect(counts.at(-1)).toBe(16);
 });
 
 test.each([false, true])(

@@ -56,6 +56,12 @@ export async function exportMov(job: ExportJob): Promise<SinkResult> {
 
     const underway: Batch[] = [];
     let written = 0;
+    let told = 0;
+    /** Frames are drawn ahead of those that are written, and the count never goes back. */
+    const tell = (frames: number, phase: 'encode' | 'render') => {
+      told = Math.max(told, frames);
+      onProgress?.(told, total, { phase });
+    };
     async function writeNext(): Promise<void> {
       const { start, order, frames } = underway.shift()!;
       const count = order.length;
@@ -71,7 +77,7 @@ export async function exportMov(job: ExportJob): Promise<SinkResult> {
       await write(muxer.chunk(order.map((index) => encoded[index]!)));
       written += count;
       report.completedFrames = written;
-      onProgress?.(written, total, { phase: 'encode' });
+      tell(written, 'encode');
     }
 
     for (let start = 0; start < total; start += batchFrames) {
@@ -96,7 +102,7 @@ export async function exportMov(job: ExportJob): Promise<SinkResult> {
           return last + 1;
         });
         order.push(shown);
-        onProgress?.(Math.max(written, frame + 0.5), total, { phase: 'render' });
+        tell(frame + 0.5, 'render');
       }
       check();
       const drawnBytes = (order.at(-1)! + 1) * frameBytes;

@@ -92,10 +92,10 @@ export const editScenes: Edit = (project, operation) => {
     const end = scenesEnd({ scenes: [scene, operation.value] });
     if (mayGrow) growProject(project, end);
     else if (end > projectSeconds(project) + SAME_TIME) {
+      // Films last whole frames, and scenes may end between two.
+      const frames = Math.ceil(inFrames(end, project.fps));
       const length =
-        duration === undefined
-          ? { durationInFrames: Math.ceil(inFrames(end, project.fps)) }
-          : { duration: end };
+        durationInFrames === undefined ? { duration: frames / project.fps } : { durationInFrames: frames };
       const longer = JSON.stringify({ op: 'set', project: true, value: length });
       fail('Invalid scene', {
         next: `the film ends at ${shown(projectSeconds(project))}s. Make it longer first: ${longer}`,

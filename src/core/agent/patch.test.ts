@@ -216,10 +216,15 @@ describe('a patch fails as a whole and names the operation', () => {
   });
 });
 
-test('who adds a scene behind the end of a film hears how that gets longer', () => {
-  const document = { layers: [], duration: 14 } as never;
-  const scene = { op: 'add', scene: { id: 's', name: 'S', start: 13, end: 16 } };
-  const longer = { op: 'set', project: true, value: { duration: 16 } };
+test.each([
+  [{ duration: 14 }, 16, { duration: 16 }],
+  // A film lasts whole frames.
+  [{ duration: 14, fps: 50 }, 16.01, { duration: 16.02 }],
+  [{ duration: 14, durationInFrames: 420 }, 16.01, { durationInFrames: 481 }],
+])('who adds a scene behind the end of a film with %j hears how that gets longer', (length, end, value) => {
+  const document = { layers: [], ...length } as never;
+  const scene = { op: 'add', scene: { id: 's', name: 'S', start: 13, end } };
+  const longer = { op: 'set', project: true, value };
   const next = `the film ends at 14s. Make it longer first: ${JSON.stringify(longer)}`;
   const refusal = expect.objectContaining({ details: { op: 0, next } });
   expect(() => applyPatch(document, scene)).toThrow(refusal);

@@ -131,22 +131,27 @@ function keepCurves(
   { start: before = 0 }: Partial<VideoSettings> = {},
   written: Readonly<Record<string, unknown>>,
 ): void {
-  const { start = 0, speed = 1, reverse } = video;
-  if (start === before || reverse) return;
+  const { start = 0, speed = 1, reverse, loop } = video;
+  if (start === before || reverse || loop) return;
   const { volumeKeys, pitchKeys } = movedCurves(video, (start - before) / speed);
   if (volumeKeys && written.volumeKeys === undefined) video.volumeKeys = volumeKeys;
   if (pitchKeys && written.pitchKeys === undefined) video.pitchKeys = pitchKeys;
 }
 
+/** Whether a clip plays its film or sound once, as before. In one that repeats, effects have no pictures of their own. */
+function playsOnce({ video }: Layer, { video: old }: Layer): boolean {
+  return Boolean(video && old) && !video!.loop && video!.freeze === undefined && old!.freeze === undefined;
+}
+
 /** Whether a clip plays its film or sound at another speed than before. */
-function isFaster({ video }: Layer, { video: old }: Layer): boolean {
-  const isPlaying = video && old && video.freeze === undefined && old.freeze === undefined;
-  return Boolean(isPlaying) && (video!.speed ?? 1) !== (old!.speed ?? 1);
+function isFaster(clip: Layer, old: Layer): boolean {
+  return playsOnce(clip, old) && (clip.video!.speed ?? 1) !== (old.video!.speed ?? 1);
 }
 
 /** Whether a clip begins with another picture of the part that it played: effects stay with theirs, as when a person trims it. */
-function beginsElsewhere({ video }: Layer, { video: old }: Layer): boolean {
-  if (!video || !old || video.freeze !== undefined || video.reverse !== old.reverse) return false;
+function beginsElsewhere(clip: Layer, before: Layer): boolean {
+  const [video, old] = [clip.video!, before.video!];
+  if (!playsOnce(clip, before) || video.reverse !== old.reverse) return false;
   const edge = video.reverse ? 'end' : 'start';
   return video[edge] !== old[edge] && video.start < old.end && video.end > old.start;
 }

@@ -93,6 +93,16 @@ test.each([
   expect(layers[0]!.effects).toMatchObject([{ start, end }]);
 });
 
+test.each([{ start: 1 }, { speed: 2 }])('effects and curves of a film that repeats stay: %j', (video) => {
+  const volumeKeys = [5, 6].map((time) => ({ time, value: time - 5 }));
+  const film = { duration: 60, fps: 30, start: 0, end: 2, speed: 1, loop: true, volumeKeys };
+  const effects = [{ id: 'zoom', start: 5, end: 6, effect: { preset: 'zoom' } }];
+  const clip = { id: 'film', src: 'a.mp4', timing: { start: 0, end: 8 }, video: film, effects };
+  const change = { op: 'set', clip: 'film', value: { video } };
+  const { layers } = applyPatch({ layers: [clip] } as never, change).project;
+  expect(layers[0]).toEqual({ ...clip, video: { ...film, ...video } });
+});
+
 describe('each operation says what it changed', () => {
   test.each<[operation: object, line: string]>([
     [{ op: 'set', project: true, value: { width: 1920 } }, 'project'],

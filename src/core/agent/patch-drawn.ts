@@ -44,8 +44,9 @@ export function nameOfWords({ name, nameCustom, autoName, text }: Layer, { conte
 }
 
 /** What appears little by little does so anew in a part of a cut text that says something else. */
-export function wayOfWords(clip: Layer, { content }: Written): Written {
-  return clip.motion && typeof content === 'string' && !motionOfWords(clip, content) ? { motion: null } : {};
+export function wayOfWords(clip: Layer, written: Written): Written {
+  if (!clip.motion || !clip.text || typeof written.content !== 'string') return {};
+  return motionOfWords(clip, { ...clip.text, ...written }) ? {} : { motion: null };
 }
 
 /** The fields that decide about a shape's corners, points and proportions. */

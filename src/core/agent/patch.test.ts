@@ -434,16 +434,18 @@ test('new words have the colour that all letters had, as of a text into which so
 
 test('words that are written anew in half a text all appear there; corrected ones go on, and so does a transition', () => {
   const motion = { before: 0, after: 2 };
-  const motionAfter = (content: string, reveal = 'words') => {
+  const motionAfter = (content: string, reveal = 'words', written = {}) => {
     const text = { content: 'Helo my dear friends', reveal };
     const document = savable(testProject([testClip('title', { text, motion } as object)]));
-    const { project } = applyPatch(document, { op: 'set', clip: 'title', value: { text: { content } } });
+    const value = { text: { content, ...written } };
+    const { project } = applyPatch(document, { op: 'set', clip: 'title', value });
     return clip(savable(project), 'title').motion;
   };
   expect(motionAfter('Hello my dear friends')).toEqual(motion);
   expect(motionAfter('Hello my')).toBeUndefined();
   expect(motionAfter('Come to our show')).toBeUndefined();
   expect(motionAfter('Come to our show', 'all')).toEqual(motion);
+  expect(motionAfter('Come to our show', 'all', { reveal: 'words' })).toBeUndefined();
 });
 
 test('a counter goes on to the number in new words, unless it is written too', () => {

@@ -39,8 +39,11 @@ export function dealMotion(project: Project, clip: Layer, parts: readonly (Span 
  * In a part of a text new words appear all: they have no way that other parts go on with. What is there at once keeps its way,
  * which a transition may need.
  */
-export function motionOfWords(clip: Pick<Layer, 'text' | 'motion'>, words: string): Layer['motion'] {
-  return isWritten(clip) && isSomethingElse(`${clip.text!.content}`, words) ? undefined : clip.motion;
+export function motionOfWords(
+  { text: old, motion }: Pick<Layer, 'text' | 'motion'>,
+  text: NonNullable<Layer['text']>,
+): Layer['motion'] {
+  return isWritten({ text }) && isSomethingElse(`${old!.content}`, text.content) ? undefined : motion;
 }
 
 /**

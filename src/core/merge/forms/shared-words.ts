@@ -39,7 +39,7 @@ export function shareWords([base, local, remote]: Sides, conflicts: Conflict[]):
 /** Words that are new in half a text all appear there, also where the other side has moved or trimmed that. */
 function dropOldWay(copies: readonly Layer[]): void {
   const old = copies[0]!;
-  const isNew = ({ motion, text }: Layer) => !motion && !motionOfWords(old, text!.content);
+  const isNew = ({ motion, text }: Layer) => !motion && !motionOfWords(old, text!);
   if (old.motion && copies.some(isNew)) for (const copy of copies) delete copy.motion;
 }
 

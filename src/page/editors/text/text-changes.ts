@@ -126,7 +126,7 @@ function redrawnText(clip: Layer, text: TextRecord, dimensions: Size) {
     text,
     dimensions,
     placement,
-    ...(text.content !== clip.text!.content && { motion: motionOfWords(before ?? clip, text.content) }),
+    ...(text.content !== clip.text!.content && { motion: motionOfWords(before ?? clip, text) }),
     // What the name of a copy was made from is of no more use.
     ...(!clip.nameCustom && { name: nameOfText(text), autoName: undefined }),
   };

@@ -13,26 +13,31 @@ vi.mock('./transcription.ts', { spy: true });
 
 beforeAll(ignoreSecondClicks);
 
+/** Listens to a clip until that is stopped. */
+function listenForever(prefix: 'autoSubtitle' | 'script', name: string, markup: string) {
+  document.body.innerHTML = markup;
+  vi.mocked(transcribeClip).mockImplementation(
+    (_, { signal }) =>
+      new Promise((_resolve, reject) => {
+        signal.addEventListener('abort', () => reject(signal.reason));
+      }),
+  );
+  const talk = clip('talk', 0, 2, { video: normalizeVideo({ duration: 2, loop: false, hasAudio: true }) });
+  openProject([talk]);
+  const close = control<HTMLButtonElement>(prefix + name);
+  const listening = createListening({ prefix, close, loopText: () => '', onChange() {} });
+  expect(listening.begins(talk)).toBe(true);
+  listening.dialog.showModal();
+  return { listening, close, heard: listening.listen(() => {}) };
+}
+
 test.each([
   ['autoSubtitle', 'Cancel', subtitles],
   ['script', 'Close', script],
 ] as const)(
   'a double click that stops listening leaves the dialog open: %s',
   async (prefix, name, markup) => {
-    document.body.innerHTML = markup;
-    vi.mocked(transcribeClip).mockImplementation(
-      (_, { signal }) =>
-        new Promise((_resolve, reject) => {
-          signal.addEventListener('abort', () => reject(signal.reason));
-        }),
-    );
-    const talk = clip('talk', 0, 2, { video: normalizeVideo({ duration: 2, loop: false, hasAudio: true }) });
-    openProject([talk]);
-    const close = control<HTMLButtonElement>(prefix + name);
-    const listening = createListening({ prefix, close, loopText: () => '', onChange() {} });
-    expect(listening.begins(talk)).toBe(true);
-    listening.dialog.showModal();
-    const heard = listening.listen(() => {});
+    const { listening, close, heard } = listenForever(prefix, name, markup);
     await page.elementLocator(close).dblClick();
     await heard;
     expect([listening.isRunning, listening.dialog.open]).toEqual([false, true]);
@@ -40,3 +45,10 @@ test.each([
     expect(listening.dialog.open).toBe(false);
   },
 );
+
+test('listening ends once another project has opened', async () => {
+  const { listening } = listenForever('script', 'Close', script);
+  listening.dialog.close();
+  openProject([]);
+  await expect.poll(() => listening.isRunning).toBe(false);
+});

@@ -120,7 +120,11 @@ export function createListening({ prefix, close, loopText, onChange }: Listening
     if (running) running.abort();
     else dialog.close();
   };
-  dialog.addEventListener('close', player.stop);
+  dialog.addEventListener('close', () => {
+    player.stop();
+    // Another project has opened: nobody waits for it any more.
+    if (!listening.clip) running?.abort();
+  });
   dialog.addEventListener('keydown', (event) => {
     // Its keys are none of the editor's shortcuts.
     event.stopPropagation();

@@ -32,6 +32,16 @@ async function dropOn(page: Page, selector: string, paths: string[]): Promise<vo
   await dropFiles(page, { x: x + width / 2, y: y + height / 2 }, paths);
 }
 
+test('nobody reads that the library is empty before its scripts have looked', async () => {
+  const context = await editor.newContext();
+  await context.route('**/*.js', (route) => route.abort());
+  const page = await editor.open(
+    { started: (loading) => loading.locator('#importAssets').waitFor() },
+    context,
+  );
+  expect(await page.locator('#assetEmpty').isVisible()).toBe(false);
+});
+
 test('a film, a picture and a sound come in by the chooser and land on the timeline', async () => {
   const page = await editor.open();
   await importFiles(page, ...['film.mp4', 'photo.png', 'song.mp3'].map(files.path));

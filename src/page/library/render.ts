@@ -67,6 +67,7 @@ export function renderLibrary(): void {
   showFolders(folders);
   showSelection();
   showSummary(assets);
+  control('assetEmpty').hidden = !contents.empty;
   control('assetEmptyText').textContent = contents.empty ?? '';
   const isFiltered = library.query.trim() || library.filter !== 'all' || library.unusedOnly;
   control('assetEmpty').classList.toggle('is-filtered', Boolean(isFiltered));

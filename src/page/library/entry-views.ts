@@ -67,8 +67,9 @@ function isMissing({ src }: Asset): boolean {
 function thumbnail(asset: Asset): View {
   const picture = pictureOf(asset);
   if (picture === '') return iconView(KIND_ICONS[assetKind(asset)]);
-  // The source comes last: an image that isn't lazy yet would be loaded at once.
-  const quiet = { alt: '', loading: 'lazy', decoding: 'async', draggable: 'false' };
+  // The source comes last: an image that isn't lazy yet would be loaded at once. The browser chooses when to decode it: with
+  // `async` an entry would go blank for a moment whenever its picture is replaced.
+  const quiet = { alt: '', loading: 'lazy', draggable: 'false' };
   return view('img', { ...quiet, 'data-waiting': !picture, src: picture });
 }
 

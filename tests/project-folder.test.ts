@@ -97,7 +97,8 @@ test('a file that an agent uses right after the folder has opened is listed once
   const service = await bench.open(files, 'listed', { origins: [editor.address] });
   const page = await openServed(editor, service);
   const used = [...layers, { id: 'b', src: 'media/b.png' }, { id: 'c', src: 'media/c.mp4' }];
-  writeFileSync(join(service.root, 'project.vimbrel'), JSON.stringify({ layers: used }));
+  const assets = [{ id: 'own', name: 'Own', src: 'media/b.png' }];
+  writeFileSync(join(service.root, 'project.vimbrel'), JSON.stringify({ layers: used, assets }));
   await says(page, '외부 변경을 반영했습니다.');
   await page.locator('#save', { hasText: '저장됨' }).waitFor();
   const listed = () =>

@@ -14,6 +14,7 @@ import { withOpenEnds } from '../files/open-ranges.ts';
 import { libraryNames, type StoredProject } from '../files/package.ts';
 import { registerRemote, SOUND } from '../media/media-store.ts';
 import { familyOf } from '../merge/cuts/cuts-since.ts';
+import { listedOnce } from '../merge/listed-once.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { laidOverPreset } from './agent-effects.ts';
@@ -41,7 +42,8 @@ const isWhole = ({ layers = [] }: StoredProject): boolean =>
 export function inOneForm(documents: MergedSides): MergedSides {
   // Sounds lie, pause and are hidden in their own way.
   for (const document of Object.values(documents)) registerStoredMedia(document);
-  const { base, disk: written, proposal } = withPlayback(withIds(documents));
+  const named = withPlayback(withIds(documents));
+  const [base, written, proposal] = listedOnce(named.base, named.disk, named.proposal);
   const isBaseSaved = isSaved(base);
   const saved = !isBaseSaved ? written : isSaved(written) ? joined(base, written) : base;
   const files = knownFiles(saved);

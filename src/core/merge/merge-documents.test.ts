@@ -589,6 +589,27 @@ test('each side’s folders and deleted records are the library’s, also the la
   expect(conflicts).toEqual([]);
 });
 
+test('a file that the editor lists while somebody else writes an entry for it is listed once, with its sound', () => {
+  const before = { layers: [{ id: 'a', src: 'a.png' }], assets: [] };
+  const video = { duration: 2, muted: true };
+  const sound = { id: 'sound', name: 'Sound', src: 'b.mp4#audio' };
+  const listed = { id: 'listed', name: 'b.mp4', src: 'b.mp4', video, audioAssetId: 'sound' };
+  const clip = { id: 'b', src: 'b.mp4', assetId: 'listed' };
+  const mine = { layers: [...before.layers, clip], assets: [sound, listed] };
+  const own = { id: 'own', name: 'Own', src: 'b.mp4' };
+  const merged = (assets: object[]) =>
+    mergeDocuments<object>(before, { ...mine, assets }, { ...before, assets: [own] });
+  const { project, conflicts } = merged(mine.assets);
+  expect(project).toMatchObject({ layers: [{ id: 'a' }, { id: 'b', assetId: 'own' }] });
+  expect(new Set((project as Project).assets)).toEqual(
+    new Set([sound, { ...own, video, audioAssetId: 'sound' }]),
+  );
+  expect(conflicts).toEqual([]);
+  // What the person has named stays.
+  const called = { ...listed, name: 'Mine', nameCustom: true };
+  expect(new Set((merged([called]).project as Project).assets)).toEqual(new Set([called, own]));
+});
+
 test('a title that one side has deleted is called by the words that the other one has given it', () => {
   const base = film();
   const gone = clone(base);

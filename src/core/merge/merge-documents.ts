@@ -44,6 +44,7 @@ import { restageClips } from './groups/regrouped-places.ts';
 import { dropCovered, showUncovered } from './groups/uncovered-clips.ts';
 import { areOneSided, joinValues } from './joined-values.ts';
 import { type KeptClip, withNotes } from './kept-clips.ts';
+import { listedOnce } from './listed-once.ts';
 import { nameApart, replayFilms } from './places/replayed-groups.ts';
 import { returnSounds, sharePartings } from './returned-sounds.ts';
 import { shareFollowing } from './rows/followed-ends.ts';
@@ -98,7 +99,7 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
 }
 
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
-  const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
+  const sides = listedOnce(base, local, remote).map(wholeCopy) as unknown as Sides;
   const conflicts: Conflict[] = [];
   nameGroupsApart(sides);
   partCrossedGroups(sides, conflicts);

@@ -118,3 +118,14 @@ test('a fault of the merge is logged, and no save fails for it', async () => {
   expect(project.layers).toEqual([{ id: 'a', src: 'b.png', ...later }]);
   expect(lines).toEqual([expect.stringMatching(/^merge: TypeError.*\n +at /)]);
 });
+
+test('a file that the editor has listed meanwhile has the one entry of an agent’s short document', async () => {
+  const layers = [{ id: 'title', text: { content: 'Title' } }];
+  const short = { layers } as unknown as StoredProject;
+  const listed = { id: 'listed', name: 'b.png', src: 'media/b.png' };
+  const mine = { ...short, version: 2, transparent: true, tracks: [], assets: [listed] } as never;
+  const own = { id: 'own', name: 'Own', src: 'media/b.png' };
+  const theirs = { ...short, assets: [own] } as never;
+  const { project } = await mergeSave(short, mine, theirs, async () => true);
+  expect(project.assets).toEqual([own]);
+});

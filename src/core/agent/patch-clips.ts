@@ -97,12 +97,13 @@ function setClip(project: Project, id: unknown, value: Readonly<Record<string, u
   });
   if (value.timing !== undefined) markPreRoll(target);
   if (value.effects === undefined) {
-    if (isFaster(target, before)) followSource(project, target, before);
-    else if (beginsElsewhere(target, before)) {
-      const { video } = target;
+    const { video } = target;
+    const hasOtherSpeed = isFaster(target, before);
+    if (hasOtherSpeed || beginsElsewhere(target, before)) {
+      completeLasting(target);
       followSource(project, target, before);
       // Which curves follow depends on what is written.
-      target.video = video!;
+      if (!hasOtherSpeed) target.video = video!;
     } else if (value.timing !== undefined) bringEffects(project, target, before);
   }
   if (isRecord(value.video) && target.video) {

@@ -626,6 +626,14 @@ describe('effect ranges', () => {
     expect(clip(result, 'a').effects).toMatchObject([{ start: 2, end: 3, motion: { before: 1, after: 0 } }]);
   });
 
+  test('that last are still seen in a film of which an agent cuts off the beginning with them', () => {
+    const effects = [{ id: 'e', at: 0, duration: 1, effect: { preset: 'zoom' } }];
+    const film = { id: 'a', src: 'a.mp4', video: { duration: 9, start: 0, end: 4 }, ...at(0, 4), effects };
+    const value = { ...at(2, 4), video: { start: 2 } };
+    const { project: result } = applyPatch({ layers: [film] } as never, { op: 'set', clip: 'a', value });
+    expect(clip(result, 'a').effects).toMatchObject([{ id: 'e', start: 2, motion: { until: -1 } }]);
+  });
+
   test.each([
     ['a whole clip end with it', 4, null],
     ['its first seconds end there', 2, 2],

@@ -9,9 +9,9 @@ import { applyMatrix, type Matrix } from '../base/matrix.ts';
 import { BLUR_DEFAULTS } from '../effects/looks/blur.ts';
 import { DEFAULT_LIGHT, LIGHT_RANGES, wholeTurn } from '../effects/looks/light.ts';
 import { DEFAULT_SHADOW, SHADOW_RANGES } from '../effects/looks/shadow.ts';
-import { animationChannels } from '../effects/motion/animation.ts';
+import { animatedValue, animationChannels, MAX_KEYS } from '../effects/motion/animation.ts';
 import { MOVE_DEFAULTS } from '../effects/motion/move-path.ts';
-import type { BlurMode, Effect, PresetId } from '../records/effects.ts';
+import type { Animation, BlurMode, Effect, PresetId } from '../records/effects.ts';
 import type { Size } from '../records/project.ts';
 
 type Range = readonly [min: number, max: number];
@@ -154,7 +154,7 @@ export function carryFocus(effect: Effect, map: Matrix, { width, height }: Size)
   const { focusX = BLUR_DEFAULTS.focusX, focusY = BLUR_DEFAULTS.focusY, animation } = effect;
   const moved = (x: number, y: number) => {
     const place = applyMatrix(map, (x - 0.5) * width, (y - 0.5) * height);
-    const within = ([min, max]: Range, value: number) => clamp(round4(value + 0.5), min, max);
+    const within = ([min, max]: Range, value: number) => clamp(roundTo(value + 0.5, 1e6), min, max);
     return {
       focusX: within(animationChannels.focusX, place.x / width),
       focusY: within(animationChannels.focusY, place.y / height),
@@ -165,8 +165,29 @@ export function carryFocus(effect: Effect, map: Matrix, { width, height }: Size)
     Math.min(animationChannels.focusFeather[1], round4(feather * growth(map)));
   if (effect.focusFeather !== undefined) effect.focusFeather = soft(effect.focusFeather);
   for (const key of animation?.focusFeather ?? []) key.value = soft(key.value);
-  for (const key of animation?.focusX ?? []) key.value = moved(key.value, focusY).focusX;
-  for (const key of animation?.focusY ?? []) key.value = moved(focusX, key.value).focusY;
+  if (!animation) return;
+  if (isTurned(map)) shareMoments(animation, { focusX, focusY });
+  const { focusX: across = [], focusY: down = [] } = animation;
+  for (let at = 0; at < Math.max(across.length, down.length); at++) {
+    const [x, y] = [across[at], down[at]];
+    const place = moved(x?.value ?? focusX, y?.value ?? focusY);
+    if (x) x.value = place.focusX;
+    if (y) y.value = place.focusY;
+  }
+}
+
+/** Gives both coordinates of the sharp spot keys at the same moments: on a turned stage each depends on both. */
+function shareMoments(animation: Animation, unkeyed: Record<'focusX' | 'focusY', number>): void {
+  const { focusX = [], focusY = [] } = animation;
+  const curves = new Map([...focusY, ...focusX].map(({ time, curve }) => [time, curve]));
+  if (curves.size > MAX_KEYS) return;
+  const moments = [...curves].sort(([a], [b]) => a - b);
+  const keysOf = (channel: 'focusX' | 'focusY') =>
+    moments.map(([time, curve]) => {
+      const value = animatedValue({ animation }, channel, time, unkeyed[channel], 0);
+      return { time, value, curve };
+    });
+  if (moments.length) Object.assign(animation, { focusX: keysOf('focusX'), focusY: keysOf('focusY') });
 }
 
 export function carryShadow(shadow: unknown, change: StageChange): void {

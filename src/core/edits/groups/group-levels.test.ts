@@ -177,12 +177,14 @@ test.each<[string, Partial<Placement>]>([
     { x: 60, y: -20 },
   ];
   const keys = [0, 60].map((angle, time) => ({ time, value: angle, curve: 'linear' as const }));
+  const across = [0.2, 0.6].map((value, time) => ({ time, value, curve: 'smooth' as const }));
   const effects: Effect[] = [
     { ...presetEffect('move'), moveAngle: 30, moveDistance: 100 },
     { ...presetEffect('move'), moveAngle: 200, moveDistance: 80, movePath: { type: 'bezier', controls } },
     { ...presetEffect('blur'), blurMode: 'directional', blurAngle: 20 },
     presetEffect('slide'),
     { ...presetEffect('blur'), blurMode: 'focus', focusX: 0.3, focusY: 0.6 },
+    { ...presetEffect('blur'), blurMode: 'focus', animation: { focusX: across } },
     { ...presetEffect('light'), light: { angle: 100, rim: 1, rimWidth: 8 } as never, lightAngleMode: 'spin' },
     { ...presetEffect('blur'), blurMode: 'directional', animation: { blurAngle: keys } },
     { ...presetEffect('blur'), blurMode: 'directional' },

@@ -1,10 +1,11 @@
 /** A chat assistant hands a person a project inside a link. */
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import type { Page } from 'playwright';
 import { afterAll, expect, test } from 'vitest';
 import { examples, link } from '#core/agent/documents/examples.ts';
 import { encodeProjectHash } from '#core/agent/project-link.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
+import { dropFiles } from './support/drop-files.ts';
 import { answer, says, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 
@@ -104,6 +105,18 @@ test('files that a project names are matched by name, or given by hand, and may 
   await opened(page);
   // The film has brought its sound.
   expect(await page.locator('.placement').count()).toBe(4);
+});
+
+test('another project that opens meanwhile ends the question for files: later ones come into the film', async () => {
+  const page = await editor.open();
+  const go = (project: object) => page.evaluate((hash) => location.assign(hash), fragment(project));
+  await go({ layers: [{ src: 'a.png' }, { src: 'b.png' }] });
+  await page.locator('#agentMediaDialog[open]').waitFor();
+  await go({ layers: [{ text: { content: 'Other' } }] });
+  await opened(page);
+  writeFileSync(films.path('sea.png'), picture('sea'));
+  await dropFiles(page, { x: 700, y: 200 }, [films.path('sea.png')]);
+  await says(page, 'sea.png 에셋을 타임라인에 추가했습니다.');
 });
 
 test('a link that takes long to open says so, and can be given up', async () => {

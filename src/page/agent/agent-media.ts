@@ -14,12 +14,18 @@ import { session } from '../session/session.ts';
 /** What there is for each request, by the source that the project names. */
 export type LoadedMedia = Map<string, ImportedSource>;
 
-/** While the dialog asks: takes what is dropped anywhere on the editor. */
-let takeBatch: ((files: readonly File[]) => void) | null = null;
+interface Question {
+  take(files: readonly File[]): Promise<void>;
+  end(isComplete: boolean): void;
+}
 
+/** While the dialog asks. */
+let question: Question | null = null;
+
+/** Takes what is dropped anywhere on the editor, if the dialog asks for files. */
 export function takeAgentFiles(files: readonly File[]): boolean {
-  takeBatch?.(files);
-  return takeBatch !== null;
+  void question?.take(files);
+  return question !== null;
 }
 
 const namesUpwards = (path: string) => searchable(path).split('/').reverse();
@@ -74,13 +80,15 @@ export function askAgentMedia(requests: readonly MediaRequest[], media: LoadedMe
   const chooser = control<HTMLInputElement>('agentMediaFiles');
   const pick = control<HTMLButtonElement>('agentMediaPick');
   const missing = () => requests.filter(({ src }) => !media.has(src));
+  question?.end(false);
 
   return new Promise((resolve) => {
     let isAsking = true;
 
     function end(isComplete: boolean): void {
+      if (!isAsking) return;
       isAsking = false;
-      takeBatch = null;
+      question = null;
       dialog.close();
       resolve(isComplete);
     }
@@ -122,7 +130,7 @@ export function askAgentMedia(requests: readonly MediaRequest[], media: LoadedMe
       return [...left];
     }
 
-    takeBatch = (files) => void take(files);
+    question = { take, end };
     pick.disabled = false;
     pick.onclick = () => {
       chooser.value = '';
@@ -136,6 +144,8 @@ export function askAgentMedia(requests: readonly MediaRequest[], media: LoadedMe
       event.preventDefault();
       end(false);
     };
+    // Another project that opens closes it. The browser tells late that the question before was closed.
+    dialog.onclose = () => dialog.open || end(false);
     say('');
     showRequests(requests, media);
     showDialog(dialog);

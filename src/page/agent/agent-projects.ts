@@ -33,7 +33,7 @@ async function openAgentProject(spec: object, { files, fallbackName, isWanted }:
   try {
     const media = await gatherMedia(mediaRequests(spec), files);
     if (!media) {
-      status(canceled);
+      if (isWanted()) status(canceled);
       return;
     }
     const { name: written } = spec as { name?: unknown };

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { testClip, testProject, WAV } from '../document/testing.ts';
 import type { Layer, VideoSettings } from '../records/project.ts';
+import { clipGain } from '../sound/audio-dsp.ts';
 import { keepRanges, silenceParts } from './silence.ts';
 
 const clip = (video: Partial<VideoSettings> = {}, end: number | null = 10): Layer =>
@@ -89,4 +90,12 @@ test('the parts stay at their times or move together', () => {
     { start: 2, end: 4 },
     { start: 4, end: 9 },
   ]);
+});
+
+test('a fade of which a cut takes a part is as loud as before on both sides', () => {
+  const [first, last] = silenceParts(clip({ muted: false, fadeOut: 8 }), [
+    [0, 4],
+    [6, 10],
+  ]);
+  expect([clipGain(first!.clip.video!, 3, 4), clipGain(last!.clip.video!, 1, 4)]).toEqual([7 / 8, 3 / 8]);
 });

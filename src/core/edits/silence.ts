@@ -118,14 +118,9 @@ export function silenceParts(
     const part = sliceClip(clip, from, to, at, fps, index ? newId() : clip.id);
     const { video } = part;
     if (video && !video.muted) {
-      if (from > (keep[index - 1]?.[1] ?? 0) + SAME_TIME) {
-        video.fadeIn = SOFT_CUT;
-        delete video.fadeFrom;
-      }
-      if (to < (keep[index + 1]?.[0] ?? length) - SAME_TIME) {
-        video.fadeOut = SOFT_CUT;
-        delete video.fadeTo;
-      }
+      // A fade that a cut has parted goes on behind it as it was.
+      if (from > (keep[index - 1]?.[1] ?? 0) + SAME_TIME) video.fadeIn ??= SOFT_CUT;
+      if (to < (keep[index + 1]?.[0] ?? length) - SAME_TIME) video.fadeOut ??= SOFT_CUT;
     }
     return { clip: part, from, to };
   });

@@ -184,6 +184,13 @@ test('subtitles of a film that was cut wait for their corrections, too', async (
     first.dispatchEvent(new Event('input'));
   }`);
   await press('autoSubtitleCancel');
+  // However loud it is, they fit.
+  await inPage(`{
+    const volume = document.getElementById('videoVolume');
+    volume.value = volume.min;
+    for (const type of ['input', 'change']) volume.dispatchEvent(new Event(type, { bubbles: true }));
+  }`);
+  await eventually(() => expect(savedClips().some(({ video }) => video?.volume === 0)).toBe(true));
   await press('autoSubtitle');
   expect((await texts('#autoSubtitleCues input'))[0]).toBe('Corrected');
 });

@@ -1,9 +1,7 @@
 /** Makes subtitles of what is said in a clip. They come onto the timeline once the person has looked through them. */
 
-import { clone } from '#core/base/clone.ts';
 import { normalizeVideo } from '#core/clips/playback.ts';
 import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
-import { projectEqual } from '#core/document/project-merge.ts';
 import type { Cue } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -22,8 +20,8 @@ import type { Transcript } from './transcription.ts';
 /** Subtitles that aren't on the timeline yet. They outlast the closing of the dialog. */
 interface Review {
   clipId: string;
-  /** The clip's times when they were made: they fit no others. */
-  times: ClipTimes;
+  /** What the clip played when they were made: they fit nothing else. */
+  played: string;
   cues: ReviewedCue[];
 }
 
@@ -36,9 +34,11 @@ interface ReviewedCue extends Cue {
 const MIN_CHARS = 8;
 const MAX_CHARS = 120;
 
-type ClipTimes = Pick<Layer, 'timing' | 'video'>;
-
-const timesOf = ({ timing, video }: Layer): ClipTimes => clone({ timing, video }) as ClipTimes;
+/** What a clip plays of which file, and when. However loud it is, the same is said. */
+function playedBy({ src, timing, video }: Layer): string {
+  const { start, end, speed, loop, reverse, freeze } = normalizeVideo(video);
+  return JSON.stringify([src, timing?.start, timing?.end, start, end, speed, loop, reverse, freeze]);
+}
 
 export function installAutoSubtitles(): ClipDialog {
   const start = control<HTMLButtonElement>('autoSubtitleStart');
@@ -111,7 +111,7 @@ export function installAutoSubtitles(): ClipDialog {
     const heardAt = (time: number) => offset + (time - start) * speed;
     return {
       clipId: clip.id,
-      times: timesOf(clip),
+      played: playedBy(clip),
       cues: cues.map((cue) => ({ ...cue, from: heardAt(cue.start), to: heardAt(cue.end) })),
     };
   }
@@ -137,8 +137,8 @@ export function installAutoSubtitles(): ClipDialog {
     });
   };
 
-  async function place({ times, cues }: Review): Promise<void> {
-    if (!listening.clip || !projectEqual(timesOf(listening.clip), times)) {
+  async function place({ played, cues }: Review): Promise<void> {
+    if (!listening.clip || playedBy(listening.clip) !== played) {
       throw new Error(t('클립이 바뀌어 자막 시간이 맞지 않습니다. 다시 만드세요.'));
     }
     const placed = cues
@@ -168,7 +168,7 @@ export function installAutoSubtitles(): ClipDialog {
     open(clip) {
       if (!listening.begins(clip) || !listening.clip) return;
       const { clip: heard } = listening;
-      if (review?.clipId !== heard.id || !projectEqual(review.times, timesOf(heard))) {
+      if (review?.clipId !== heard.id || review.played !== playedBy(heard)) {
         review = null;
         listening.showStatus('');
       }

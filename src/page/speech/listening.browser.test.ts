@@ -3,11 +3,12 @@ import { page } from 'vitest/browser';
 import { normalizeVideo } from '#core/clips/playback.ts';
 import { control } from '../kit/elements.ts';
 import { ignoreSecondClicks } from '../kit/second-click.ts';
+import { session } from '../session/session.ts';
 import { clip, openProject } from '../session/testing.ts';
 import subtitles from './auto-subtitles.dialog.html?raw';
 import { createListening } from './listening.ts';
 import script from './script.dialog.html?raw';
-import { transcribeClip } from './transcription.ts';
+import { knownTranscript, type Transcript, transcribeClip } from './transcription.ts';
 
 vi.mock('./transcription.ts', { spy: true });
 
@@ -51,4 +52,24 @@ test('listening ends once another project has opened', async () => {
   listening.dialog.close();
   openProject([]);
   await expect.poll(() => listening.isRunning).toBe(false);
+});
+
+test('a clip that has got another file meanwhile is listened to again', async () => {
+  document.body.innerHTML = script;
+  const talk = clip('talk', 0, 2, { video: normalizeVideo({ duration: 2, loop: false, hasAudio: true }) });
+  openProject([talk]);
+  const close = control<HTMLButtonElement>('scriptClose');
+  const listening = createListening({ prefix: 'script', close, loopText: () => '', onChange() {} });
+  listening.begins(talk);
+  const heard: string[] = [];
+  const transcript = {} as Transcript;
+  vi.mocked(transcribeClip).mockImplementation(async ({ src }) => {
+    heard.push(src);
+    session.state.layers[0]!.src = 'other.m4a';
+    return transcript;
+  });
+  vi.mocked(knownTranscript).mockImplementation(({ src }) => (heard.includes(src) ? transcript : null));
+  const used: string[] = [];
+  await listening.listen(({ src }) => used.push(src));
+  expect([heard, used]).toEqual([[talk.src, 'other.m4a'], ['other.m4a']]);
 });

@@ -14,6 +14,7 @@ import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { modelHint, progressText, speechError } from './speech-texts.ts';
 import {
+  knownTranscript,
   type ListeningProgress,
   modelStatus,
   type SpeechChoice,
@@ -181,7 +182,12 @@ export function createListening({ prefix, close, loopText, onChange }: Listening
       };
       try {
         const options = { ...listening.choice(), signal: controller.signal, onProgress: showProgress };
-        const transcript = await transcribeClip(current(), options);
+        let transcript: Transcript | null = null;
+        while (!transcript) {
+          await transcribeClip(current(), options);
+          // Meanwhile an agent may have given the clip another file, or more of its own.
+          transcript = knownTranscript(current(), options);
+        }
         showStatus('');
         use(current(), transcript);
       } catch (error) {

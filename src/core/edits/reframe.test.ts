@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { visualBounds } from '../clips/placement.ts';
 import { savable, testClip, testProject } from '../document/testing.ts';
+import { sceneFrame } from '../frame/scene.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { BLANK_PNG, outsideRects, rectClip, reframeProject } from './reframe.ts';
 
@@ -65,6 +66,32 @@ it('moves every clip by one map, members of groups on their stage', () => {
   // The whole stage is fitted into the new canvas.
   const member = visualBounds(after.layers[2]!, undefined, after);
   expect(member.cx - 500).toBeCloseTo((100 * 1000) / 1280, 2);
+});
+
+it('leaves the sharp spot of a blur on its picture', () => {
+  const focus = { focusX: 0.3, focusY: 0.75 };
+  const edited = project(
+    [testClip('a', { trackId: 't', ...placed(0, 0, 1) }), testClip('area', { focus: focus as never })],
+    [range('r', 'a', { preset: 'blur', blurMode: 'focus', ...focus })],
+  );
+  const spots = () => {
+    const { layers } = sceneFrame(savable(edited), 5);
+    return layers.flatMap(({ children, blurs }) => [
+      ...blurs!,
+      ...(children?.layers ?? []).flatMap((node) => node.blurs!),
+    ]);
+  };
+  const [k, before] = [0.5, spots()];
+  const from = { x: 200, y: 300, width: 600, height: 400 };
+  reframeProject(edited, { width: 1000, height: 900, from, to: { x: 50, y: 80, width: 300, height: 200 } });
+  expect(spots()).toMatchObject(
+    before.map(({ x, y, radius, feather }) => ({
+      x: expect.closeTo((x! - 200) * k + 50, 1),
+      y: expect.closeTo((y! - 300) * k + 80, 1),
+      radius: radius! * k,
+      feather: feather! * k,
+    })),
+  );
 });
 
 it('scales what counts canvas pixels, and says what it had to limit', () => {

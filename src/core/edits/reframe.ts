@@ -6,6 +6,7 @@
 
 import { clamp, isIntegerIn, isRecord, roundTo } from '../base/checks.ts';
 import { MAX_SCALE, MIN_SCALE } from '../base/limits.ts';
+import { applyMatrix } from '../base/matrix.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { isFullFrame, MIN_FRAME } from '../clips/group-frame.ts';
 import { axisScales, fitFactor, turn, withinReach } from '../clips/placement.ts';
@@ -17,7 +18,7 @@ import { withLayoutWidth } from '../graphics/text/text.ts';
 import { textPlacement } from '../graphics/text/text-placement.ts';
 import type { ShapeRecord } from '../records/graphics.ts';
 import type { Layer, Placement, Project, Rect, Size } from '../records/project.ts';
-import { carryEffect, carryShadow, type StageChange } from './stage-looks.ts';
+import { carryEffect, carryShadow, focusEffect, type StageChange } from './stage-looks.ts';
 
 /** One opaque black pixel: the stored picture of shape clips made from rectangles and contours. */
 export const BLANK_PNG =
@@ -103,7 +104,7 @@ export function reframeProject(project: Project, request: ReframeRequest): Refra
   for (const track of project.tracks ?? []) {
     for (const lane of track.effectTracks ?? []) {
       for (const { clipId, effect } of lane.effects) {
-        carryEffect(effect, enlarged(maps.get(clipId) ?? onCanvas, clipId, notes));
+        carryEffect(effect, stageChange(maps.get(clipId) ?? onCanvas, clipId, reframing));
       }
     }
   }
@@ -132,10 +133,8 @@ interface Reframing {
 function reframeClip(clip: Layer, map: CanvasMap, reframing: Reframing): void {
   const { old, next, notes } = reframing;
   const placement = completePlacement(clip, old);
-  const centre = {
-    x: map.x(old.width / 2 + placement.x) - next.width / 2,
-    y: map.y(old.height / 2 + placement.y) - next.height / 2,
-  };
+  const change = stageChange(map, clip.id, reframing);
+  const centre = applyMatrix(change.map, placement.x, placement.y);
   let scale = placement.scale;
   if (isGroup(clip)) {
     scale *= clip.frame ? 1 : stageScale(clip, old);
@@ -168,14 +167,18 @@ function reframeClip(clip: Layer, map: CanvasMap, reframing: Reframing): void {
     y: round4(reached.y),
     scale: roundTo(scale, 1e6),
   };
-  const change = enlarged(map, clip.id, notes);
   for (const { effect } of clip.effects ?? []) carryEffect(effect, change);
-  carryEffect(clip.focus, change);
+  carryEffect(focusEffect(clip), change);
   carryShadow(clip.shadow, change);
 }
 
-function enlarged({ k }: CanvasMap, id: string | undefined, notes: string[]): StageChange {
-  return { map: [k, 0, 0, k, 0, 0], owner: `clip ${id}`, notes };
+function stageChange(
+  { k, x, y }: CanvasMap,
+  id: string | undefined,
+  { old, next, notes }: Reframing,
+): StageChange {
+  const centre = { x: x(old.width / 2) - next.width / 2, y: y(old.height / 2) - next.height / 2 };
+  return { map: [k, 0, 0, k, centre.x, centre.y], stages: [old, next], owner: `clip ${id}`, notes };
 }
 
 /** Where a clip stands, also when it says nothing about it, or not everything, as agents may write them. */

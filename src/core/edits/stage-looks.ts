@@ -12,7 +12,7 @@ import { DEFAULT_SHADOW, SHADOW_RANGES } from '../effects/looks/shadow.ts';
 import { animatedValue, animationChannels, MAX_KEYS } from '../effects/motion/animation.ts';
 import { MOVE_DEFAULTS } from '../effects/motion/move-path.ts';
 import type { Animation, BlurMode, Effect, PresetId } from '../records/effects.ts';
-import type { Size } from '../records/project.ts';
+import type { Layer, Size } from '../records/project.ts';
 
 type Range = readonly [min: number, max: number];
 type PixelFields = Readonly<Record<string, Range>>;
@@ -46,9 +46,10 @@ const MOVE_DISTANCE: Range = [0, 10000];
 const PATH_REACH: Range = [-20000, 20000];
 const ANIMATED_PIXELS = ['blur', 'motionMax', 'focusRadius'] as const;
 
-/** From the pixels of the old stage to those of the new one. Where the new one starts changes no look. */
+/** From the pixels of the old stage to those of the new one, both counted from the stage's centre. */
 export interface StageChange {
   map: Matrix;
+  stages: readonly [from: Size, to: Size];
   /** Whose looks they are, for the notes. */
   owner: string;
   /** Takes in what a limit has kept from its size. */
@@ -78,13 +79,20 @@ function carried(angle: number, map: Matrix): { angle: number; longer: number } 
 }
 
 /** Writes into an effect what it measures on its stage, so that this can be carried to another one. */
-export function setMeasures(effect: Effect): void {
+function setMeasures(effect: Effect): void {
   const { preset, blurMode = 'gaussian' } = effect;
   Object.assign(effect, clone({ ...UNSET[preset], ...(preset === 'blur' && UNSET[blurMode]), ...effect }));
 }
 
+/** The blur of a focus clip as an effect. Agents may leave out what is the same for all. */
+export function focusEffect({ focus }: Layer): Effect | undefined {
+  return focus && Object.assign(focus, { preset: 'blur', blurMode: 'focus' } as const);
+}
+
 export function carryEffect(effect: unknown, change: StageChange): void {
   if (!isRecord(effect)) return;
+  setMeasures(effect as unknown as Effect);
+  carryFocus(effect as unknown as Effect, change);
   const { map } = change;
   scaleFields(effect, EFFECT_PIXELS, growth(map), change);
   carryMove(effect, change);
@@ -145,19 +153,16 @@ export function carryStrength(effect: Effect, map: Matrix): void {
   if (isSlide || preset === 'wobble-v2') effect.strength = Math.min(10, round4(strength * growth(map)));
 }
 
-/**
- * The sharp spot of a blur, whose place is a fraction of the stage, stays on its picture with an edge as soft as before. `map`
- * leads from centre to centre.
- */
-export function carryFocus(effect: Effect, map: Matrix, { width, height }: Size): void {
+/** The sharp spot of a blur, whose place is a fraction of the stage, stays on its picture with an edge as soft as before. */
+function carryFocus(effect: Effect, { map, stages: [from, to] }: StageChange): void {
   if (effect.preset !== 'blur' || effect.blurMode !== 'focus') return;
   const { focusX = BLUR_DEFAULTS.focusX, focusY = BLUR_DEFAULTS.focusY, animation } = effect;
   const moved = (x: number, y: number) => {
-    const place = applyMatrix(map, (x - 0.5) * width, (y - 0.5) * height);
+    const place = applyMatrix(map, (x - 0.5) * from.width, (y - 0.5) * from.height);
     const within = ([min, max]: Range, value: number) => clamp(roundTo(value + 0.5, 1e6), min, max);
     return {
-      focusX: within(animationChannels.focusX, place.x / width),
-      focusY: within(animationChannels.focusY, place.y / height),
+      focusX: within(animationChannels.focusX, place.x / to.width),
+      focusY: within(animationChannels.focusY, place.y / to.height),
     };
   };
   Object.assign(effect, moved(focusX, focusY));

@@ -28,7 +28,7 @@ import { trimVideoClip } from '../clip-cuts.ts';
 import { clipRanges } from '../clip-shift.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
 import { completePlacement } from '../reframe.ts';
-import { carryEffect, carryFocus, carryShadow, carryStrength, setMeasures } from '../stage-looks.ts';
+import { carryEffect, carryShadow, carryStrength, focusEffect, type StageChange } from '../stage-looks.ts';
 import { transact } from '../transaction.ts';
 import { cutToSpan, dropCutAway } from './cut-away.ts';
 import { splitTrack } from './group-edit.ts';
@@ -206,7 +206,8 @@ function changeStage(
 /** Lets moves, blurs, shadows and lights of a clip that changes from one stage to another look as they did. */
 function carryLooks(project: Project, clip: Layer, from: Matrix, to: Matrix): void {
   const map = multiply(inverseAffine(to)!, from);
-  const change = { map, owner: clip.id, notes: [] };
+  const canvas = canvasConfig(project);
+  const change: StageChange = { map, stages: [canvas, canvas], owner: clip.id, notes: [] };
   const ranges = clipRanges(project, [clip]);
   if (isAlwaysHeading(project, clip, ranges)) {
     // Its own rotation is added to where its moves lead, which is another direction on the new stage.
@@ -215,11 +216,9 @@ function carryLooks(project: Project, clip: Layer, from: Matrix, to: Matrix): vo
   }
   const effects = ranges.map(({ effect }) => effect);
   // Documents that agents write may leave out the first.
-  for (const effect of [clip.effect, clip.focus, ...effects].filter(isRecord) as Effect[]) {
-    setMeasures(effect);
+  for (const effect of [clip.effect, focusEffect(clip), ...effects].filter(isRecord) as Effect[]) {
     carryEffect(effect, change);
     carryStrength(effect, map);
-    carryFocus(effect, map, canvasConfig(project));
   }
   carryShadow(clip.shadow, change);
 }

@@ -445,6 +445,40 @@ test('a number that is being typed when the window closes is the project’s', a
   await started.application.ended;
 });
 
+test('what is typed or imported in a panel’s own window counts when the editor closes', async () => {
+  const file = await createVideoProject({ parent: join(desk.folder, 'panels'), name: 'Panels' });
+  const started = await desk.start(file);
+  const { projects } = started.application;
+  const window = await editorOf(started, 'Panels');
+  const editor = projects.editorOf(window)!;
+  async function detach(panel: string): Promise<HostWindow> {
+    const expression = `document.querySelector('[data-detach="${panel}"]').click()`;
+    await (window as ChromiumWindow).session.send('Runtime.evaluate', { expression, userGesture: true });
+    return eventually(async () => {
+      const isThere = `document.querySelector('.detached-window [data-detach="${panel}"]') !== null`;
+      const found = await Promise.all(editor.windows().map((other) => other.evaluate(isThere)));
+      expect(found).toContain(true);
+      return editor.windows()[found.indexOf(true)]!;
+    });
+  }
+  const library = await detach('assets');
+  const setImporting = (isRunning: boolean) =>
+    library.evaluate(`document.getElementById('importAssets').disabled = ${isRunning}`);
+  await setImporting(true);
+  expect(await request(window, `renameProject('Others')`)).toMatch(t('가져오기가 아직 끝나지 않았습니다.'));
+  await setImporting(false);
+
+  await window.evaluate(`document.getElementById('addTrack').click()`);
+  const timeline = await detach('timeline');
+  await timeline.evaluate(`document.querySelector('[data-do="rename-track"]').click();
+    document.querySelector('.rename-field').value = 'Titles'`);
+  expect(await projects.close(editor)).toBe(true);
+  await projects.drain();
+  expect(packedContent(readFileSync(file))).toMatchObject({ tracks: [{ name: 'Titles' }] });
+  void started.application.quit();
+  await started.application.ended;
+});
+
 test('the question whether to end an export goes away with the export, and the window stays', async () => {
   const started = await desk.start(projectFolder('Film'));
   const { projects } = started.application;

@@ -105,6 +105,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
       if (kind === 'editor') chrome.watch(window);
       return window;
     },
+    windowsOf: chrome.windowsOf,
     supportFiles: () => (settings.current.agentGuide ? agentGuideFiles({ managed: true }) : []),
     saveCopy: (editor) => moves.saveCopy(editor),
     renameClosed: (editor, name) => moves.renameClosed(editor, name),
@@ -114,7 +115,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     },
   });
 
-  const moves = createProjectMoves({ host, projects, recent, chrome, tool, log });
+  const moves = createProjectMoves({ host, projects, recent, tool, log });
 
   function changeSettings(patch: SettingsPatch): Settings['current'] {
     const changed = settings.change({ ...patch });

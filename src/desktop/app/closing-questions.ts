@@ -6,6 +6,7 @@ import { errorMessage } from '../system/request-error.ts';
 import {
   type Editor,
   EXPORTING,
+  holds,
   holdsNothing,
   IMPORTING,
   inTime,
@@ -45,16 +46,24 @@ export function createClosingQuestions({ host, log, saveCopy }: ClosingQuestions
 
   /** The question goes away with what it is about. The window stays then, since it says how that came out. */
   async function mayEnd(
-    { window }: Editor,
+    editor: Editor,
     condition: string,
     { message, detail, end }: { message: string; detail: string; end: string },
   ): Promise<boolean> {
     const buttons = [end, t('취소')];
     let isAsking = true;
     const untilOver = async () => {
-      while (isAsking && (await window.evaluate(condition).catch(() => false))) await wait(LOOK_PAUSE_MS);
+      while (isAsking && (await holds(editor, condition))) await wait(LOOK_PAUSE_MS);
     };
-    const question = { message, detail, buttons, main: 1, cancel: 1, owner: window, over: untilOver() };
+    const question = {
+      message,
+      detail,
+      buttons,
+      main: 1,
+      cancel: 1,
+      owner: editor.window,
+      over: untilOver(),
+    };
     const answer = await host.dialogs.ask({ kind: 'warning', ...question });
     isAsking = false;
     return answer === 0;

@@ -21,6 +21,8 @@ export const IMPORTING = `document.getElementById('importAssets').matches(':disa
 
 export interface Editor {
   readonly window: HostWindow;
+  /** That one and those of its panels, to which elements of the page move with their panel. */
+  windows(): readonly HostWindow[];
   readonly service: ProjectService;
   /** The project's key: its first place, or its work copy once another project is there. */
   root: string;
@@ -77,16 +79,20 @@ export async function unsavedWork(editor: Editor): Promise<UnsavedWork | null> {
   throw new Error(String(error ?? t('편집기가 응답하지 않습니다.')));
 }
 
-async function holds({ window }: Editor, condition: string): Promise<boolean> {
-  const answer = window.evaluate(condition).catch(() => false);
-  return (await withinAwakeTime(PROMPT_MS, answer, false)) === true;
+/** Settles when the page answers, which may hang. */
+export async function holds(editor: Editor, condition: string): Promise<boolean> {
+  const asked = editor.windows().map((window) => window.evaluate(condition).catch(() => false));
+  return (await Promise.all(asked)).includes(true);
 }
 
+const holdsNow = (editor: Editor, condition: string) =>
+  withinAwakeTime(PROMPT_MS, holds(editor, condition), false);
+
 /** Exports are made by the page, and end with it. */
-export const isExporting = (editor: Editor) => holds(editor, EXPORTING);
+export const isExporting = (editor: Editor) => holdsNow(editor, EXPORTING);
 
 /** The page brings files in, and no save is answered before that has ended. */
-export const isImporting = (editor: Editor) => holds(editor, IMPORTING);
+export const isImporting = (editor: Editor) => holdsNow(editor, IMPORTING);
 
 const isSaved = ({ status, result }: AgentAnswer) => status < 300 && !(isRecord(result) && result.error);
 

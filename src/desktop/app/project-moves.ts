@@ -13,7 +13,6 @@ import {
   refreshWorkspace,
   undoWorkspaceMove,
 } from '../workspace/agent-workspace.ts';
-import type { EditorChrome } from './editor-chrome.ts';
 import { type Editor, isExporting, isImporting, isOnDisk, saveEditor, unsavedWork } from './editor-work.ts';
 import type { Log } from './main-log.ts';
 import { projectFolderName } from './new-project.ts';
@@ -48,20 +47,19 @@ export interface ProjectMovesOptions {
   host: Host;
   projects: ProjectWindows;
   recent: RecentProjects;
-  chrome: EditorChrome;
   tool: ToolOptions;
   log: Log;
 }
 
 export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
-  const { host, projects, recent, chrome, tool, log } = options;
+  const { host, projects, recent, tool, log } = options;
 
   /** What a person edited after the last save would stay behind in the old window, and go with it, as would an export or an import. */
   async function withoutEdits<T>(editor: Editor, work: () => Promise<T>): Promise<T> {
     if (await isExporting(editor)) throw new Error(t('내보내기가 아직 끝나지 않았습니다.'));
     if (await isImporting(editor)) throw new Error(t('가져오기가 아직 끝나지 않았습니다.'));
     const enable = (isEnabled: boolean) =>
-      Promise.all(chrome.windowsOf(editor.window).map((window) => window.setEnabled(isEnabled)));
+      Promise.all(editor.windows().map((window) => window.setEnabled(isEnabled)));
     await enable(false);
     try {
       return await work();

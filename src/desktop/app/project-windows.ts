@@ -13,7 +13,7 @@ import { errorMessage } from '../system/request-error.ts';
 import { type ClosingQuestionsOptions, createClosingQuestions } from './closing-questions.ts';
 import { createCrashWatch } from './crash-watch.ts';
 import { offerEdits } from './earlier-edits.ts';
-import { type Editor, holdsNothing, isOnDisk, PROMPT_MS } from './editor-work.ts';
+import { type Editor, holds, holdsNothing, isOnDisk, PROMPT_MS } from './editor-work.ts';
 import { failureForPeople } from './failure-texts.ts';
 import { createLoadingWindow, type LoadingWindow, openCanceled } from './loading-window.ts';
 import type { Log } from './main-log.ts';
@@ -34,6 +34,8 @@ export interface ProjectWindowsOptions {
   log: Log;
   /** Opens a window of a kind and puts it under the application's rules. */
   openWindow(kind: 'loading' | 'editor', title: string): Promise<HostWindow>;
+  /** An editor's window and those of its panels. */
+  windowsOf(editor: HostWindow): HostWindow[];
   /** What is written into the work copy of each project that opens. */
   supportFiles(): ServiceOptions['supportFiles'];
   /** An editor shows. */
@@ -215,6 +217,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       const window = await options.openWindow('editor', name);
       editor = {
         window,
+        windows: () => options.windowsOf(window),
         service,
         root,
         place: root,
@@ -359,7 +362,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   }
 
   /** What is typed into a field that only takes whole values is part of no save until the field is left. */
-  const takeTypedValue = ({ window }: Editor) => window.evaluate(LEAVE_FIELD).catch(() => null);
+  const takeTypedValue = (editor: Editor) => holds(editor, LEAVE_FIELD);
 
   /** Closing the window leaves the field of its name, as a press elsewhere does. False when the page has to say why it can't be had. */
   async function takeTypedName(editor: Editor): Promise<boolean> {
@@ -382,7 +385,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   /** The page leaves without asking, so what it holds has to be safe first. */
   async function reload(editor: Editor): Promise<void> {
     if (!(await mayEndExport(editor))) return;
-    await withinAwakeTime(PROMPT_MS, takeTypedValue(editor), null);
+    await withinAwakeTime(PROMPT_MS, takeTypedValue(editor), false);
     if ((await isOnDisk(editor)) || holdsNothing(editor)) editor.window.reload();
   }
 

@@ -157,6 +157,7 @@ test('a clip is cut by deleting one of its lines, and its picture with it', asyn
   // What was heard is known for the rest of the clip too.
   await press('scriptEdit');
   expect(await inPage(`document.getElementById('scriptListen').disabled`)).toBe(false);
+  expect(await text('scriptError')).toBe('No recognizable speech was found.');
   await press('scriptClose');
   await press('undo');
   await eventually(() => expect(savedParts()).toHaveLength(2));

@@ -170,25 +170,25 @@ export function installScriptEditor(): ClipDialog {
   }
 
   function show(transcript: Transcript | null): void {
+    const { clip } = listening;
     script = transcript && {
       transcript,
       lines: transcriptLines(transcript.chunks, { maxChars: LINE_CHARS, audioEnd: transcript.to }),
       marked: new Set(),
     };
+    // What was heard may lie in other parts of the same film.
+    const isSilent = script && !(clip && script.lines.some((line) => isPlayed(line, clip)));
+    if (isSilent) script = null;
+    listening.showError(isSilent ? new Error(t('알아들을 수 있는 말소리를 찾지 못했습니다.')) : null);
     render();
   }
 
   async function hear(): Promise<void> {
     show(null);
-    await listening.listen((_, transcript) => {
-      show(transcript);
-      if (script?.lines.length) return;
-      show(null);
-      throw new Error(t('알아들을 수 있는 말소리를 찾지 못했습니다.'));
-    });
+    await listening.listen((_, transcript) => show(transcript));
   }
 
-  const showKnown = () => show(listening.clip ? knownTranscript(listening.clip, listening.choice()) : null);
+  const known = () => (listening.clip ? knownTranscript(listening.clip, listening.choice()) : null);
 
   function apply(pack: boolean): void {
     try {
@@ -203,7 +203,7 @@ export function installScriptEditor(): ClipDialog {
   }
 
   listen.onclick = () => void hear();
-  for (const list of [model, language]) list.addEventListener('change', showKnown);
+  for (const list of [model, language]) list.addEventListener('change', () => show(known()));
   search.oninput = render;
   control('scriptMarkFound').onclick = () => {
     const { clip } = listening;
@@ -237,9 +237,10 @@ export function installScriptEditor(): ClipDialog {
         : '';
       search.value = '';
       listening.showStatus('');
-      showKnown();
+      const transcript = known();
+      show(transcript);
       showDialog(listening.dialog);
-      if (!script) void hear();
+      if (!transcript) void hear();
     },
   };
 }

@@ -120,6 +120,11 @@ test('subtitles of a clip: the model is installed, what is said is shown first, 
     first.value = '반갑습니다.';
     first.dispatchEvent(new Event('input'));
   }`);
+  // Where the document refuses them they wait on, and the dialog says why.
+  await inPage(`{ crypto.randomUUID = () => 'x'.repeat(999); }`);
+  await press('autoSubtitleAdd');
+  await eventually(async () => expect(await text('autoSubtitleError')).not.toBe(''));
+  await inPage(`delete crypto.randomUUID`);
   await press('autoSubtitleAdd');
   await eventually(() => {
     const subtitles = savedClips().filter(({ text }) => text);

@@ -12,6 +12,7 @@ import type { TextRecord } from '#core/records/graphics.ts';
 import type { NameFields } from '#core/records/names.ts';
 import type { Layer, Placement, Track } from '#core/records/project.ts';
 import { layoutText } from '../../draw/text-canvas.ts';
+import { control } from '../../kit/elements.ts';
 import { textPicture } from '../../media/text-pictures.ts';
 import { finishCreation } from '../../session/commands/create-clip.ts';
 import { playheadTime, session } from '../../session/session.ts';
@@ -80,12 +81,18 @@ export function newTextClip(
   };
 }
 
-/** Takes new clips on new tracks in front of all others into the project, as one undo step, and shows the first one. */
+/**
+ * Takes new clips on new tracks in front of all others into the project, as one undo step, and shows the first one. Throws where
+ * the document refuses them.
+ */
 export function acceptTexts(clips: readonly Layer[], tracks: readonly Track[]): void {
   const { state } = session;
   state.layers.push(...clips);
   state.tracks = [...(state.tracks ?? []), ...tracks];
   extendTimelineForClips(state, clips);
   const [first] = clips;
-  if (first) finishCreation(clips, clips.length === 1 && first.text?.role === 'text' ? 'text' : 'timing');
+  if (!first) return;
+  const tab = clips.length === 1 && first.text?.role === 'text' ? 'text' : 'timing';
+  // The status line has the reason.
+  if (!finishCreation(clips, tab)) throw new Error(control('status').textContent);
 }

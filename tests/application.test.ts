@@ -496,6 +496,34 @@ test('the question whether to end an export goes away with the export, and the w
   await started.application.ended;
 });
 
+test('who quits while a copy of the project is being written is asked first', async () => {
+  const parent = join(desk.folder, 'copying');
+  const started = await desk.start(await createVideoProject({ parent, name: 'Long' }));
+  const window = await editorOf(started, 'Long');
+  const { service } = started.application.projects.editorOf(window)!;
+  let goOn = () => {};
+  void service.withProjectLock(
+    () =>
+      new Promise<void>((resolve) => {
+        goOn = resolve;
+      }),
+  );
+  started.file = join(parent, 'Copy.vbrv');
+  void request(window, 'exportProject({ usedOnly: true })').catch(() => {});
+  await eventually(() => expect(service.isCopying).toBe(true));
+  started.answer = 1;
+  await started.application.quit();
+  expect(window.isClosed).toBe(false);
+  started.answer = 0;
+  void started.application.quit();
+  await eventually(() => expect(window.isClosed).toBe(true));
+  goOn();
+  await started.application.ended;
+  const asked = started.questions.map(({ message }) => message);
+  expect(asked).toEqual(Array(2).fill(t('내보내기가 아직 끝나지 않았습니다.')));
+  expect(readdirSync(parent)).toEqual(['Long.vbrv']);
+});
+
 test('a project that can not open says why; closing its window cancels the opening', async () => {
   const broken = projectFolder('Broken', { layers: 'none' });
   const started = await desk.start(broken);

@@ -5,10 +5,9 @@ import type { Host } from '../host/host.ts';
 import { errorMessage } from '../system/request-error.ts';
 import {
   type Editor,
-  EXPORTING,
-  holds,
+  exports,
   holdsNothing,
-  IMPORTING,
+  imports,
   inTime,
   isExporting,
   isImporting,
@@ -37,7 +36,7 @@ export function createClosingQuestions({ host, log, saveCopy }: ClosingQuestions
 
   async function mayEndExport(editor: Editor): Promise<boolean> {
     if (!(await isExporting(editor))) return true;
-    return mayEnd(editor, EXPORTING, {
+    return mayEnd(editor, exports, {
       message: t('내보내기가 아직 끝나지 않았습니다.'),
       detail: t('지금 중단하면 파일이 만들어지지 않습니다.'),
       end: t('내보내기 중단'),
@@ -47,13 +46,13 @@ export function createClosingQuestions({ host, log, saveCopy }: ClosingQuestions
   /** The question goes away with what it is about. The window stays then, since it says how that came out. */
   async function mayEnd(
     editor: Editor,
-    condition: string,
+    runs: (editor: Editor) => Promise<boolean>,
     { message, detail, end }: { message: string; detail: string; end: string },
   ): Promise<boolean> {
     const buttons = [end, t('취소')];
     let isAsking = true;
     const untilOver = async () => {
-      while (isAsking && (await holds(editor, condition))) await wait(LOOK_PAUSE_MS);
+      while (isAsking && (await runs(editor))) await wait(LOOK_PAUSE_MS);
     };
     const question = {
       message,
@@ -73,7 +72,7 @@ export function createClosingQuestions({ host, log, saveCopy }: ClosingQuestions
     if (holdsNothing(editor)) return true;
     // Edits are saved meanwhile.
     if (!isMarkedUnsaved(editor) && (await isImporting(editor))) {
-      return mayEnd(editor, IMPORTING, {
+      return mayEnd(editor, imports, {
         message: t('가져오기가 아직 끝나지 않았습니다.'),
         detail: t('지금 중단하면 그 파일은 프로젝트에 들어가지 않습니다. 나머지는 모두 저장되었습니다.'),
         end: t('가져오기 중단'),

@@ -16,8 +16,8 @@ export const PROMPT_MS = 3000;
 const UNSAVED = '• ';
 
 // Conditions that the page is asked for.
-export const EXPORTING = `!document.getElementById('cancelExport').hidden`;
-export const IMPORTING = `document.getElementById('importAssets').matches(':disabled, [aria-disabled=true]')`;
+const EXPORTING = `!document.getElementById('cancelExport').hidden`;
+const IMPORTING = `document.getElementById('importAssets').matches(':disabled, [aria-disabled=true]')`;
 
 export interface Editor {
   readonly window: HostWindow;
@@ -85,14 +85,14 @@ export async function holds(editor: Editor, condition: string): Promise<boolean>
   return (await Promise.all(asked)).includes(true);
 }
 
-const holdsNow = (editor: Editor, condition: string) =>
-  withinAwakeTime(PROMPT_MS, holds(editor, condition), false);
-
-/** Exports are made by the page, and end with it. */
-export const isExporting = (editor: Editor) => holdsNow(editor, EXPORTING);
+/** Films are made by the page, and copies of the project by its service. Both end with the window. */
+export const exports = async (editor: Editor) => editor.service.isCopying || holds(editor, EXPORTING);
 
 /** The page brings files in, and no save is answered before that has ended. */
-export const isImporting = (editor: Editor) => holdsNow(editor, IMPORTING);
+export const imports = (editor: Editor) => holds(editor, IMPORTING);
+
+export const isExporting = (editor: Editor) => withinAwakeTime(PROMPT_MS, exports(editor), false);
+export const isImporting = (editor: Editor) => withinAwakeTime(PROMPT_MS, imports(editor), false);
 
 const isSaved = ({ status, result }: AgentAnswer) => status < 300 && !(isRecord(result) && result.error);
 

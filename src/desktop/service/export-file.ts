@@ -20,6 +20,7 @@ export interface ExportOptions {
   includeHistory?: boolean;
   /** What the editor holds and the saved project lacks; otherwise the copy is one of that. */
   unsaved?: UnsavedWork | null;
+  signal?: AbortSignal;
 }
 
 export interface ExportedFile {
@@ -41,8 +42,9 @@ export async function canBePacked({ store }: Service): Promise<boolean> {
 export async function exportFile(
   service: Service,
   target: string,
-  { usedOnly = false, includeHistory = false, unsaved }: ExportOptions,
+  { usedOnly = false, includeHistory = false, unsaved, signal }: ExportOptions,
 ): Promise<ExportedFile> {
+  signal?.throwIfAborted();
   if (!/\.vbrv$/i.test(target)) throw new Error('Choose an .vbrv file');
   if (await stat(target).catch(() => null)) throw new Error('Export needs a new file name');
   const { root, store, media } = service;
@@ -72,6 +74,7 @@ export async function exportFile(
       standIns: standIns.files,
       history: includeHistory ? await readHistory() : null,
       ...{ usedOnly, asFound, dropLostSteps: true, contentAddressed: true },
+      onWritten: () => signal?.throwIfAborted(),
       async beforeCommit() {
         if (bytes && (await store.revision()) !== sha(bytes)) {
           throw new Error('Project changed while exporting');

@@ -142,8 +142,10 @@ export interface ProjectService {
   giveUpRefused(): Promise<void>;
   /** Whether a copy can be made of what is saved. Otherwise it takes what the editor holds. */
   canBePacked(): Promise<boolean>;
-  /** While `move` opens the copy nobody changes the project. */
+  /** While `move` opens the copy nobody changes the project. Closing the service gives up a copy that is being written. */
   exportFile(target: string, options?: ExportOptions, move?: MoveToCopy): Promise<ExportedFile>;
+  /** Whether one is being written. */
+  readonly isCopying: boolean;
   /** The project goes on in another window, so nobody changes it here any more. */
   moveOn(): void;
   resolveAssetDeletion(id: string, choice: 'allow' | 'deny'): Promise<DeletionOutcome>;
@@ -290,7 +292,10 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     throw error;
   });
 
+  let copies = 0;
+  const leaving = new AbortController();
   async function close(): Promise<void> {
+    leaving.abort();
     try {
       await packer.finish();
       await queue.close();
@@ -329,12 +334,21 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     request: (op, args) => service.agents.request(op, args),
     withProjectLock: queue.mutate,
     canBePacked: () => canBePacked(service),
-    exportFile: (file, choice = {}, move) =>
-      queue.mutate(async () => {
-        const copy = await exportFile(service, file, choice);
-        if (!copy.lostMedia) await move?.(copy);
-        return copy;
-      }),
+    get isCopying() {
+      return copies > 0;
+    },
+    async exportFile(file, choice = {}, move) {
+      copies++;
+      try {
+        return await queue.mutate(async () => {
+          const copy = await exportFile(service, file, { ...choice, signal: leaving.signal });
+          if (!copy.lostMedia) await move?.(copy);
+          return copy;
+        });
+      } finally {
+        copies--;
+      }
+    },
     moveOn() {
       service.hasMoved = true;
     },

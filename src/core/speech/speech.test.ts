@@ -48,6 +48,11 @@ test('where a text is parted', () => {
     'It is late now.',
     'We should be going home.',
   ]);
+  expect(splitText('「今日は雨だ。」と彼が言った。明日は家にいます。', 16)).toEqual([
+    '「今日は雨だ。」と彼が言った。',
+    '明日は家にいます。',
+  ]);
+  expect(splitText('雨なので、家にいます。', 10)).toEqual(['雨なので、', '家にいます。']);
   expect(splitText('𠮷野家𠮷野家', 4)).toEqual(['𠮷野家', '𠮷野家']);
   expect(splitText('野家野𠮷野家', 4)).toEqual(['野家野', '𠮷野家']);
 });

@@ -48,10 +48,13 @@ function timedPieces(pieces: readonly string[], start: number, end: number): Tra
   });
 }
 
-/** Where a text may part, and how much farther from the middle such a place may lie than a better one. */
+/**
+ * Where a text may part, and how much farther from the middle such a place may lie than a better one. No blank follows the marks
+ * of Chinese and Japanese.
+ */
 const BREAKS = [
-  { pattern: /[.!?。！？…](?=\s)/g, length: 1, weight: 0.4 },
-  { pattern: /[,，、](?=\s)/g, length: 1, weight: 0.7 },
+  { pattern: /[.!?…](?=\s)|[。！？](?=[^。！？」』）”])/g, length: 1, weight: 0.4 },
+  { pattern: /,(?=\s)|[，、](?=.)/g, length: 1, weight: 0.7 },
   { pattern: /\s/g, length: 0, weight: 1 },
 ] as const;
 

@@ -43,14 +43,16 @@ test('of a photo that another program writes over while it is copied no piece is
   expect(mediaBlob(source)).toBe(file);
 });
 
-test('a photo that a failing disk gives only in part is passed over, and the others are copied', async () => {
+test('photos that a failing disk gives only in part, or that are gone, are passed over, and the others are copied', async () => {
   const disk = await navigator.storage.getDirectory();
   const { file: gone } = await photo('sea');
+  // Its import has read it.
+  await fingerprintBlob(gone);
   const broken = new Blob(['a ship on the ', gone]);
   await disk.removeEntry(gone.name);
-  const files = new Map([broken, new Blob(['beach'])].map((file) => [registerMedia(file), file]));
+  const files = new Map([broken, gone, new Blob(['beach'])].map((file) => [registerMedia(file), file]));
   await keepFiles(files);
-  expect(await keptNames()).toEqual([[...files.keys()][1]]);
+  expect(await keptNames()).toEqual([[...files.keys()][2]]);
   expect(await isReadable(broken)).toBe(false);
 });
 

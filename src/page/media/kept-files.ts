@@ -151,6 +151,8 @@ export async function isReadableToItsEnd(file: Blob): Promise<boolean> {
   if (isUnreadable(file)) return false;
   try {
     await fingerprintBlob(file);
+    // That may have been read before the person moved or changed the file.
+    await file.slice(0, 1).arrayBuffer();
     return true;
   } catch {
     return false;

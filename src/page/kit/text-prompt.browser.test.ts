@@ -11,3 +11,11 @@ test('whoever types on at once writes the whole name', async () => {
   field.form!.requestSubmit();
   expect(await name).toBe('New');
 });
+
+test('a question that another one follows has no answer', async () => {
+  const names = ['Folder', 'File'].map((title) => askText({ title }));
+  const field = document.querySelector<HTMLInputElement>('dialog[open] input')!;
+  field.value = 'Sea';
+  field.form!.requestSubmit();
+  expect(await Promise.all(names)).toEqual([null, 'Sea']);
+});

@@ -21,6 +21,8 @@ interface Prompt {
   problem: HTMLElement;
   cancel: HTMLButtonElement;
   ok: HTMLButtonElement;
+  /** What was asked last. */
+  question: AbortController;
 }
 
 const prompts = new WeakMap<Document, Prompt>();
@@ -50,7 +52,7 @@ function createPrompt(page: Document): Prompt {
   form.append(title, row, problem, actions);
   dialog.append(form);
   page.body.append(dialog);
-  return { dialog, form, title, label, field, problem, cancel, ok };
+  return { dialog, form, title, label, field, problem, cancel, ok, question: new AbortController() };
 }
 
 /** The text as it was typed, or null when the question was cancelled. */
@@ -64,6 +66,10 @@ export function askText(
     prompts.set(page, prompt);
   }
   const { dialog, form, field, problem, cancel } = prompt;
+  // A key for another command also works while one types: the text is for that alone.
+  prompt.question.abort();
+  const question = new AbortController();
+  prompt.question = question;
   prompt.title.textContent = title;
   dialog.ariaLabel = title;
   prompt.label.textContent = label;
@@ -74,12 +80,12 @@ export function askText(
   prompt.ok.textContent = ok;
 
   return new Promise((resolve) => {
-    const reactions = new AbortController();
-    const { signal } = reactions;
+    const { signal } = question;
+    signal.addEventListener('abort', () => resolve(null));
     const finish = (text: string | null) => {
-      reactions.abort();
-      if (dialog.open) dialog.close();
       resolve(text);
+      question.abort();
+      if (dialog.open) dialog.close();
     };
     form.addEventListener(
       'submit',

@@ -197,6 +197,13 @@ test('files and folders are dropped where they belong', async () => {
   await expect.poll(() => bars(page).count()).toBe(2);
 });
 
+test('photos come in beside the notes that an album has written for each', async () => {
+  const page = await editor.open({ address: '?new' });
+  files.write('photo.png.json', [Buffer.from('{"title":"photo.png"}')]);
+  await dropOn(page, '#assetEmpty', ['photo.png.json', 'photo.png'].map(files.path));
+  await entry(page, 'photo.png').waitFor();
+});
+
 test('files that are dropped together follow each other on one track, in one undo step', async () => {
   const page = await editor.open({ address: '?new' });
   const names = ['photo.png', 'film.mp4', 'song.mp3', 'Trip/day 1/sea.png'];

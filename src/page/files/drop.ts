@@ -10,6 +10,7 @@ import { filesOfDrop } from './dropped-files.ts';
 import { takeIncoming } from './incoming-files.ts';
 import { openProjectFile } from './open.ts';
 import { closeOpenPrompt } from './open-prompt.ts';
+import { readDocument } from './project-open.ts';
 
 const MARK = 'file-drop-active';
 
@@ -18,7 +19,7 @@ export async function takeDrop(data: DataTransfer | null, target?: DropTarget): 
   if (target?.placement) leaveTyping();
   try {
     const files = await filesOfDrop(data);
-    if (files.length) takeFiles(files, target);
+    if (files.length) await takeFiles(files, target);
     else if (data?.types.includes('Files')) status(t('폴더에서 가져올 미디어가 없습니다.'));
   } catch (error) {
     showError(error);
@@ -26,7 +27,7 @@ export async function takeDrop(data: DataTransfer | null, target?: DropTarget): 
 }
 
 /** With a target, where the files were dropped, packages become assets; elsewhere they are opened. */
-function takeFiles(files: readonly File[], target?: DropTarget): void {
+async function takeFiles(files: readonly File[], target?: DropTarget): Promise<void> {
   if (panels.agentProjects?.takeFiles(files)) return;
   closeOpenPrompt();
   const packed = files.find(isVimbrelFile);
@@ -36,7 +37,7 @@ function takeFiles(files: readonly File[], target?: DropTarget): void {
   }
   // This window stays with its project, and takes the other files.
   if (desktop && packed) void openInWindow(packed);
-  const project = desktop ? undefined : (packed ?? files.find(({ name }) => /\.json$/i.test(name)));
+  const project = desktop ? undefined : (packed ?? (await documentAmong(files)));
   if (project) {
     void openProjectFile(
       project,
@@ -50,6 +51,21 @@ function takeFiles(files: readonly File[], target?: DropTarget): void {
     target,
   );
 }
+
+/** Photos may come with notes of their own, which are JSON too. */
+async function documentAmong(files: readonly File[]): Promise<File | undefined> {
+  for (const file of files.filter(({ name }) => /\.json$/i.test(name))) {
+    if (files.length === 1 || (await mayBeDocument(file))) return file;
+  }
+  return undefined;
+}
+
+/** The person hears what is wrong with one that is damaged. */
+const mayBeDocument = (file: File) =>
+  readDocument(file).then(
+    (content) => 'layers' in content || 'src' in content,
+    () => true,
+  );
 
 async function openInWindow(file: File): Promise<void> {
   try {

@@ -197,6 +197,11 @@ test('subtitles of a film that was cut wait for their corrections, too', async (
     for (const type of ['input', 'change']) volume.dispatchEvent(new Event(type, { bubbles: true }));
   }`);
   await eventually(() => expect(savedClips().some(({ video }) => video?.volume === 0)).toBe(true));
+  // Nor does a look at another clip cost them.
+  await select('Lecture');
+  await press('autoSubtitle');
+  await press('autoSubtitleCancel');
+  await select('Remark', 0);
   await press('autoSubtitle');
   expect((await texts('#autoSubtitleCues input'))[0]).toBe('Corrected');
 });

@@ -17,12 +17,11 @@ import { clockTime } from '../session/time-format.ts';
 import { createListening, preselect, rememberSpeech, speechPreferences } from './listening.ts';
 import type { Transcript } from './transcription.ts';
 
-/** Subtitles that aren't on the timeline yet. They outlast the closing of the dialog. */
+/** Subtitles that aren't on the timeline yet. */
 interface Review {
-  clipId: string;
-  /** What the clip played when they were made: they fit nothing else. */
-  played: string;
   cues: ReviewedCue[];
+  /** What the dialog says of them. */
+  text: string;
 }
 
 interface ReviewedCue extends Cue {
@@ -44,7 +43,9 @@ export function installAutoSubtitles(): ClipDialog {
   const start = control<HTMLButtonElement>('autoSubtitleStart');
   const add = control<HTMLButtonElement>('autoSubtitleAdd');
   const chars = control<HTMLInputElement>('autoSubtitleChars');
-  let review: Review | null = null;
+  /** By what their clip plays: they fit nothing else. Corrections outlast the closing of the dialog, and other clips in it. */
+  const reviews = new Map<string, Review>();
+  let review: Review | undefined;
 
   const listening = createListening({
     prefix: 'autoSubtitle',
@@ -100,7 +101,7 @@ export function installAutoSubtitles(): ClipDialog {
     add.textContent = t('타임라인에 추가 ({0}개)', count);
   }
 
-  function reviewOf(clip: Layer, { chunks, to }: Transcript): Review {
+  function cuesOf(clip: Layer, { chunks, to }: Transcript): ReviewedCue[] {
     const { start: offset, speed } = normalizeVideo(clip.video);
     const { start, end } = clipSpan(clip, projectSeconds(session.state));
     const cues = subtitleCues(chunks, {
@@ -109,11 +110,7 @@ export function installAutoSubtitles(): ClipDialog {
     });
     if (!cues.length) throw new Error(t('알아들을 수 있는 말소리를 찾지 못했습니다.'));
     const heardAt = (time: number) => offset + (time - start) * speed;
-    return {
-      clipId: clip.id,
-      played: playedBy(clip),
-      cues: cues.map((cue) => ({ ...cue, from: heardAt(cue.start), to: heardAt(cue.end) })),
-    };
+    return cues.map((cue) => ({ ...cue, from: heardAt(cue.start), to: heardAt(cue.end) }));
   }
 
   start.onclick = async () => {
@@ -125,29 +122,31 @@ export function installAutoSubtitles(): ClipDialog {
     rememberSpeech({ maxChars });
     const began = performance.now();
     await listening.listen((clip, transcript) => {
-      review = reviewOf(clip, transcript);
-      const seconds = Math.round((performance.now() - began) / 1000);
-      listening.showStatus(
-        t(
-          '자막 {0}개를 만들었습니다 ({1}초). 들어 보고 문구를 고친 뒤 “타임라인에 추가”를 누르세요.',
-          review.cues.length,
-          seconds,
-        ),
+      const cues = cuesOf(clip, transcript);
+      const text = t(
+        '자막 {0}개를 만들었습니다 ({1}초). 들어 보고 문구를 고친 뒤 “타임라인에 추가”를 누르세요.',
+        cues.length,
+        Math.round((performance.now() - began) / 1000),
       );
+      review = { cues, text };
+      reviews.set(playedBy(clip), review);
+      listening.showStatus(text);
     });
   };
 
-  async function place({ played, cues }: Review): Promise<void> {
-    if (!listening.clip || playedBy(listening.clip) !== played) {
+  async function place(made: Review): Promise<void> {
+    const played = listening.clip && playedBy(listening.clip);
+    if (!played || reviews.get(played) !== made) {
       throw new Error(t('클립이 바뀌어 자막 시간이 맞지 않습니다. 다시 만드세요.'));
     }
-    const placed = cues
+    const placed = made.cues
       .map(({ start, end, content }) => ({ start, end, content: content.trim() }))
       .filter(({ content }) => content);
     if (!placed.length) throw new Error(t('추가할 자막이 없습니다.'));
     add.disabled = true;
     await panels.textEditor?.addSubtitles(placed);
-    review = null;
+    reviews.delete(played);
+    review = undefined;
     listening.dialog.close();
     status(t('자동 자막 {0}개를 타임라인에 추가했습니다. 되돌리려면 ⌘/Ctrl+Z.', placed.length));
   }
@@ -167,11 +166,8 @@ export function installAutoSubtitles(): ClipDialog {
   return {
     open(clip) {
       if (!listening.begins(clip) || !listening.clip) return;
-      const { clip: heard } = listening;
-      if (review?.clipId !== heard.id || review.played !== playedBy(heard)) {
-        review = null;
-        listening.showStatus('');
-      }
+      review = reviews.get(playedBy(listening.clip));
+      listening.showStatus(review?.text ?? '');
       void findDevice().then(({ webgpu }) => {
         control('autoSubtitleGpu').hidden = webgpu;
       });

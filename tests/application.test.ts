@@ -524,6 +524,26 @@ test('who quits while a copy of the project is being written is asked first', as
   expect(readdirSync(parent)).toEqual(['Long.vbrv']);
 });
 
+test('what is started while the application ends opens, whether that ends or not', async () => {
+  const other = projectFolder('Other film');
+  const started = await desk.start(projectFolder('Film'));
+  const { quit, takeStart, ended } = started.application;
+  const start = () => takeStart({ arguments: [other], folder: desk.folder });
+  const window = await editorOf(started, 'Film');
+  await window.evaluate(`document.getElementById('cancelExport').hidden = false`);
+  started.answer = null;
+  const quitting = quit();
+  await eventually(() => expect(started.questions).toHaveLength(1));
+  expect([start(), started.raised]).toEqual([true, [window]]);
+  await window.evaluate(`document.getElementById('cancelExport').hidden = true`);
+  await quitting;
+  await editorOf(started, 'Other film');
+
+  void quit();
+  expect(start()).toBe(true);
+  expect(await ended).toEqual({ relaunch: [other] });
+});
+
 test('a project that can not open says why; closing its window cancels the opening', async () => {
   const broken = projectFolder('Broken', { layers: 'none' });
   const started = await desk.start(broken);

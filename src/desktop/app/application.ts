@@ -56,7 +56,7 @@ export interface Application {
   takeStart(start: SecondStart): boolean;
   /** Saves and closes everything. The person may keep a window, and with it the application. */
   quit(): Promise<void>;
-  /** Settles when the application has ended. When it is to start again, then with the projects that were open. */
+  /** Settles when the application has ended. When it is to start again, then with these projects. */
   readonly ended: Promise<Outcome>;
 }
 
@@ -79,6 +79,8 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   /** Nothing can keep the application any longer. */
   let isLeaving = false;
   let relaunch: Outcome['relaunch'] = null;
+  /** What was started since the application began to end. */
+  const late: SecondStart[] = [];
   const mayReopen = createCrashWatch();
   let control: ControlServer | null = null;
   let finish: (outcome: Outcome) => void = () => {};
@@ -185,7 +187,22 @@ export async function startApplication(options: ApplicationOptions): Promise<App
       // A window that the person keeps keeps the application.
       isQuitting = false;
       relaunch = null;
+      late.splice(0).forEach(takeStart);
     }
+  }
+
+  function takeStart(second: SecondStart): boolean {
+    if (isLeaving) return false;
+    if (isQuitting) {
+      late.push(second);
+      // What keeps the application may be a question behind other windows.
+      for (const { window } of projects.editors.values()) host.dialogs.raise(window);
+      return true;
+    }
+    const more = targetsIn(second);
+    if (more.length) attend(openAll(more));
+    else void windows.showLauncher();
+    return true;
   }
 
   /** From here on whoever asks for a project finds no application, and starts the next one. */
@@ -204,7 +221,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
       await host.stop();
       await diagnostics.flush();
     } finally {
-      finish({ relaunch });
+      finish({ relaunch: late.length ? [...(relaunch ?? []), ...late.flatMap(targetsIn)] : relaunch });
     }
   }
 
@@ -264,16 +281,5 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   // What was moved is no longer missed once it is open in its new place.
   attend(opened.then(() => offerEditsOfDeleted(host, { cache, open: projects.open, log })));
 
-  return {
-    projects,
-    takeStart(second) {
-      if (isLeaving) return false;
-      const more = targetsIn(second);
-      if (more.length) attend(openAll(more));
-      else void windows.showLauncher();
-      return true;
-    },
-    quit,
-    ended,
-  };
+  return { projects, takeStart, quit, ended };
 }

@@ -6,6 +6,7 @@ import { automaticName } from '../clips/names.ts';
 import { mediaKindOf } from '../files/media-index.ts';
 import { fileSource, SOUND } from '../media/media-store.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { mediaFileName } from './agent-form.ts';
 import { type ImportedSource, LENGTH_ERROR, writeOutPlayback } from './clip-media.ts';
 import { takeFromLibrary } from './patch-records.ts';
 import { soundFor } from './patch-sounds.ts';
@@ -62,8 +63,8 @@ function forgetFile(
   old: string,
   value: Readonly<Record<string, unknown>> = {},
 ): void {
-  const nameOf = (source: string) => project.assets?.find(({ src }) => src === source)?.name;
-  if (clip.name === nameOf(old) && value.name === undefined) Reflect.deleteProperty(clip, 'name');
+  const listed = project.assets?.find(({ src }) => src === old)?.name ?? mediaFileName(old);
+  if (clip.name === listed && value.name === undefined) Reflect.deleteProperty(clip, 'name');
   for (const field of OF_FILE) if (value[field] === undefined) Reflect.deleteProperty(clip, field);
   takeFromLibrary(project, clip);
   if (!clip.video) return;

@@ -1075,6 +1075,12 @@ describe('a clip that gets another file', () => {
     expect(warnings).toEqual([]);
   });
 
+  test('is no longer called after a file that the library has never had', () => {
+    const layers = [{ id: 'a', name: 'first.png', src: 'media/first.png', timing: { start: 0, end: 1 } }];
+    const set = { op: 'set', clip: 'a', value: { src: 'media/second.png' } };
+    expect(clip(applyPatch({ layers } as unknown as Project, set).project, 'a')).not.toHaveProperty('name');
+  });
+
   test('keeps what the patch says, and loses what only videos have', () => {
     expect(exchanged('media/short.mp4', { video: { start: 1 } }).picture.video).toMatchObject({
       start: 1,

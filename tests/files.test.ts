@@ -5,9 +5,12 @@ import {
   backedUp,
   before,
   chooseFolder,
+  contentOf,
   crash,
   leaveWhenAsked,
+  packedContent,
   savedDocument,
+  savedFile,
   writeFolder,
 } from './support/browser-disk.ts';
 import { answer, importFiles, says, serveEditor } from './support/editor.ts';
@@ -210,6 +213,23 @@ test('what is changed while a save runs is saved when the person asks again, a n
   await page.getByRole('menuitem', { name: '사본 저장…' }).click();
   await says(page, '저장 중…');
   await leaveWhenAsked(page);
+});
+
+test('a save while a clip is dragged has it where it stays, also when the drag is given up', async () => {
+  const page = await editor.open({ before });
+  const { x, y, width, height } = (await page
+    .locator('.timeline-bar[data-layer-id="demo-dog"]')
+    .boundingBox())!;
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + width / 2 + 100, y + height / 2, { steps: 5 });
+  await page.keyboard.press('Control+s');
+  await says(page, '저장 중…');
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
+  const saved = packedContent(await savedFile(page, '새 프로젝트.vbrv'));
+  expect(saved).toEqual((await contentOf(page)).content);
 });
 
 test('work of two crashed tabs is offered again, each to a tab that follows', async () => {

@@ -9,12 +9,20 @@ import { askChoice, askConsent } from '../kit/ask-choice.ts';
 import { desktop } from '../kit/desktop.ts';
 import { control } from '../kit/elements.ts';
 import { filePicker } from '../kit/file-picker.ts';
+import { gesturesEnded } from '../kit/gesture-idle.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { finishRenaming } from '../kit/rename-inline.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { giveTyped } from '../kit/typing.ts';
 import { type OnProgress, runWork } from '../kit/work-panel.ts';
-import { dirty, flushTextCommit, historyState, keepHistory, markSaved } from '../session/history/history.ts';
+import {
+  dirty,
+  expandHistory,
+  flushTextCommit,
+  historyState,
+  keepHistory,
+  markSaved,
+} from '../session/history/history.ts';
 import { isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
 import { snapshot } from '../session/history/snapshot.ts';
@@ -289,16 +297,19 @@ function moveTo({ handle, name, entry }: SavedFile<HistoryEntry | null>): void {
   session.savedByDownload = !handle;
 }
 
-/** What is saved, as of now: the person may go on editing. */
+/** What is saved, as of the moment when it is there: the person may go on editing. */
 async function takeContent({ usedOnly = false, intoFolder = false }): Promise<{
   content: SaveContent<HistoryEntry | null>;
   note: string;
 }> {
   await ready();
   const withHistory = !usedOnly && keepHistory();
+  if (withHistory) await expandHistory();
+  const lost = await findLostFiles({ intoFolder });
+  // Who drags something may yet give that up.
+  await gesturesEnded();
   const { history, note } = withHistory ? await loadWholeHistory() : { history: null, note: '' };
   const entry = session.history[session.historyIndex] ?? null;
-  const lost = await findLostFiles({ intoFolder });
   const live = normalizeProject(snapshot());
   const content = { project: usedOnly ? usedProject(live) : live, history, entry };
   return { content, note: note + lostNote(lost) };

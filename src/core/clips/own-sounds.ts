@@ -1,6 +1,7 @@
 /** Which sounds belong to which pictures, where several tracks show the same film at the same time. */
 import type { Layer } from '../records/project.ts';
-import { clipEnd, clipStart, clipsByTrack, playsInStep } from './clips.ts';
+import { clipEnd, clipStart, clipsByTrack, pictureFor, playsInStep } from './clips.ts';
+import { isAudioSource } from './playback.ts';
 import { SAME_TIME } from './time-span.ts';
 
 type SameFile = (picture: string, sound: string) => boolean;
@@ -21,6 +22,14 @@ export function picturesOf(layers: readonly Layer[], sound: Layer, sameFile: Sam
   // One sound for several pictures pauses with each of them.
   if (copies.length < fitting.length) return fitting.flat();
   return fitting[Math.min(copies.indexOf(sound), fitting.length - 1)]!;
+}
+
+/** A film and the sound that was split off from it, of which one is given, as long as both play alike; else that one alone. */
+export function filmWithSound(layers: readonly Layer[], clip: Layer, sameFile: SameFile): Layer[] {
+  const isSoundOf = (other: Layer) => isAudioSource(other.src) && pictureFor([clip], other, sameFile).length;
+  const sound = isAudioSource(clip.src) ? clip : layers.find(isSoundOf);
+  const pictures = sound ? pictureFor(layers, sound, sameFile) : [];
+  return sound && pictures.length ? [...pictures, sound] : [clip];
 }
 
 /** How many seconds a sound begins and ends beside a row of pictures. */

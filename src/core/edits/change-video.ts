@@ -4,7 +4,7 @@ import { roundTo } from '../base/checks.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipEnd, clipStart, retimeVideoClip } from '../clips/clips.ts';
 import { shownVideo } from '../clips/content.ts';
-import { normalizeVideo } from '../clips/playback.ts';
+import { isAudioSource, normalizeVideo } from '../clips/playback.ts';
 import {
   clipSpan,
   growProject,
@@ -28,6 +28,14 @@ export type VideoPatch = { readonly [Key in keyof VideoSettings]?: VideoSettings
 /** Whether a clip can take another time by it, and others with it. */
 export function isRetiming(patch: VideoPatch): boolean {
   return Object.keys(patch).some((field) => RETIMES.has(field));
+}
+
+/** What of it the clips that play together with this one need, too, or they would fall out of step. A reversed film has no sound. */
+export function sharedPatch(patch: VideoPatch, { src }: Pick<Layer, 'src'>): VideoPatch {
+  const { reverse } = patch;
+  const turned = isAudioSource(src) ? { muted: Boolean(reverse) } : { reverse };
+  const retimed = Object.entries(patch).filter(([field]) => RETIMES.has(field));
+  return { ...Object.fromEntries(retimed), ...('reverse' in patch && turned) };
 }
 
 /**
@@ -55,16 +63,21 @@ export function changeVideo(project: Project, id: string, patch: VideoPatch): vo
 
 /**
  * Effects and sound curves of a clip that plays another part of its source, or at another speed, stay with the pictures and sounds
- * for which they were made; fades stay at the edges. `old` is the clip as it was.
+ * for which they were made; fades stay at the edges. `old` is the clip as it was. A group that holds only one film follows that, `played`
+ * before and now.
  */
-export function followSource(project: Project, clip: Layer, old: Layer): void {
-  const [before, video] = [old.video!, clip.video!];
+export function followSource(
+  project: Project,
+  clip: Layer,
+  old: Layer,
+  [before, video]: readonly [VideoSettings, VideoSettings] = [old.video!, clip.video!],
+): void {
   const { speed = 1 } = video;
   const factor = (before.speed ?? 1) / speed;
   const cut = video.reverse ? (before.end ?? 0) - (video.end ?? 0) : (video.start ?? 0) - (before.start ?? 0);
   const was = clipSpan(old, projectSeconds(project));
   if (before.reverse === video.reverse && (factor !== 1 || cut !== 0)) {
-    clip.video = movedCurves(video, cut / speed, factor);
+    if (clip.video) clip.video = movedCurves(video, cut / speed, factor);
     const { fps = DEFAULT_CANVAS.fps } = project;
     // Else a start that is half a frame later for a while would leave the effects a frame late.
     const rounding = Math.sign(cut) * SAME_TIME;

@@ -21,6 +21,7 @@ import {
 } from '../clips/time-span.ts';
 import { isGroup, withDescendants } from '../document/group-model.ts';
 import { separateOverlappingEffects } from '../effects/effect-tracks.ts';
+import type { TimeRange } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { cutClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
@@ -39,7 +40,7 @@ export function shiftClip(project: Project, clip: Layer, delta: number): void {
   shiftClips(project, [{ clip, delta }]);
 }
 
-export function shiftClips(project: Project, shifts: readonly Shift[]): void {
+export function shiftClips(project: Project, shifts: readonly Shift[], round = microseconds): void {
   const deltas = new Map<string, number>();
   withProjectIndex(() => {
     for (const { clip, delta } of shifts) {
@@ -53,16 +54,16 @@ export function shiftClips(project: Project, shifts: readonly Shift[]): void {
     clip.timing ??= { start: 0, end: null };
     // Documents that agents write may leave out a start at 0.
     clip.timing.start ??= 0;
-    shiftRange(clip.timing, delta);
+    shiftRange(clip.timing, delta, round);
     if (isGroup(clip) && isFiniteNumber(clip.groupOrigin)) {
-      clip.groupOrigin = microseconds(clip.groupOrigin + delta);
+      clip.groupOrigin = round(clip.groupOrigin + delta);
     }
-    for (const range of clip.effects ?? []) shiftRange(range, delta);
+    for (const range of clip.effects ?? []) shiftRange(range, delta, round);
   }
   for (const { effects } of lanes(project)) {
     for (const range of effects) {
       const delta = range.clipId && deltas.get(range.clipId);
-      if (delta) shiftRange(range, delta);
+      if (delta) shiftRange(range, delta, round);
     }
   }
 }
@@ -71,8 +72,8 @@ function lanes(project: Project) {
   return (project.tracks ?? []).flatMap((track) => track.effectTracks ?? []);
 }
 
-function shiftRange(range: { start: number; end: number | null }, delta: number): void {
-  if (isFiniteNumber(range.start)) shiftSpan(range, delta, microseconds);
+function shiftRange(range: TimeRange, delta: number, round: typeof microseconds): void {
+  if (isFiniteNumber(range.start)) shiftSpan(range, delta, round);
 }
 
 /** The shifts that close the spans of clips about to be removed. Changes nothing. */

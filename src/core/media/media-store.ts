@@ -153,6 +153,9 @@ export function fileSource<S>(source: S): S | string {
   return soundBases.get(source) ?? (source.endsWith(SOUND) ? source.slice(0, -SOUND.length) : source);
 }
 
+/** Whether a film and a sound come from one file. */
+export const isSameFile = (a: string, b: string): boolean => fileSource(a) === fileSource(b);
+
 /** The bytes of any source. A streamed file is fetched whole, once. */
 export async function sourceBlob(source: string): Promise<Blob> {
   const file = mediaBlob(source);

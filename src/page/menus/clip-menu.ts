@@ -199,11 +199,11 @@ export function groupSpeedMenu(group: Layer, groups: readonly Layer[] = [group])
       label: `${speed}×`,
       checked: speed === current,
       run: () => {
-        const { layers } = session.state;
+        const before = { ...session.state };
         try {
           for (const { id } of groups) changeLiveGroupSpeed(id, speed);
         } catch (error) {
-          session.state.layers = layers;
+          Object.assign(session.state, before);
           showRefusal(error);
           return;
         }

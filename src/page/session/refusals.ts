@@ -67,6 +67,7 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (named: string) => st
     /^Group duration would exceed video speed limits/,
     () => t('그룹 안의 배속이 0.25~8배를 벗어나 바꾸지 않았습니다.'),
   ],
+  [/^Group exceeds timeline limit/, () => t('배속·자르기를 적용하면 트랙이 지원하는 시간 범위를 넘습니다.')],
 
   [/^Invalid markers$/, () => t('마커는 {0}개까지 넣을 수 있습니다.', MAX_MARKERS)],
 

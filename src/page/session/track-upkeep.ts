@@ -1,13 +1,34 @@
 /** Keeps the live document in the form that the timeline and the stage rely on. */
 
-import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span } from '#core/clips/time-span.ts';
-import { changeVideo, type VideoPatch } from '#core/edits/change-video.ts';
+import { clipEnd, clipStart, clipTrackId, replaceInRow } from '#core/clips/clips.ts';
+import { shownVideo } from '#core/clips/content.ts';
+import { filmWithSound } from '#core/clips/own-sounds.ts';
+import { normalizeVideo } from '#core/clips/playback.ts';
+import { groupMembers } from '#core/clips/selection-geometry.ts';
+import {
+  clipSpan,
+  leastOverlap,
+  nearestFrame,
+  projectSeconds,
+  SAME_TIME,
+  type Span,
+  timeRange,
+} from '#core/clips/time-span.ts';
+import { groupAncestors, groupWindow } from '#core/document/group-model.ts';
+import {
+  changeVideo,
+  followSource,
+  isRetiming,
+  sharedPatch,
+  type VideoPatch,
+} from '#core/edits/change-video.ts';
 import { coverWhole, dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { completeTimeline } from '#core/edits/editor-form.ts';
-import { setGroupSpeedInRow } from '#core/edits/groups/group-timing.ts';
+import { cutToSpan } from '#core/edits/groups/cut-away.ts';
+import { isGroupSpeed, setGroupSpeed } from '#core/edits/groups/group-timing.ts';
 import { bindEffectTracks } from '#core/effects/effect-tracks.ts';
 import { LAMP_PLACEHOLDER } from '#core/effects/looks/lamp.ts';
+import { isSameFile } from '#core/media/media-store.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { rasterLamp } from '../draw/lamp-picture.ts';
 import { clipById, clipsBehindScene } from './selection-sets.ts';
@@ -59,15 +80,99 @@ export function reconcileEffects(): void {
   rememberClipTimes();
 }
 
-/** Lets a live film or sound play otherwise. Its effects follow that, and no trim. */
+/**
+ * Lets a live film or sound play otherwise. Its effects follow that, and no trim. In a group a film and its sound stay in step; one that
+ * holds nothing else gets another speed as a whole.
+ */
 export function changeLiveVideo(id: string, patch: VideoPatch): void {
+  const { state } = session;
+  const clip = clipById(id)!;
+  if (!clip.groupId || !(isRetiming(patch) || 'reverse' in patch)) {
+    playOtherwise(id, patch);
+    return;
+  }
+  const members = groupMembers(state.layers, clip.groupId);
+  const together = filmWithSound(members, clip, isSameFile);
+  const group = members.length === together.length ? clipById(clip.groupId) : undefined;
+  const rate = group && groupRate(group, clip, patch);
+  if (rate) {
+    changeLiveGroupSpeed(group.id, rate);
+    return;
+  }
+  dropHidden(members);
+  const old = shownVideo(clip, state.fps);
+  keepGroupsFilled(clip, () => {
+    for (const one of together) playOtherwise(one.id, one === clip ? patch : sharedPatch(patch, one));
+  });
+  if (!group) return;
+  followSource(state, clipById(group.id)!, group, [old, clipById(id)!.video!]);
+  session.effectClipTimes.delete(group.id);
+}
+
+/** Takes from members of a cut group what that hides of them: it would else be seen, or take the place of what is. */
+function dropHidden(members: readonly Layer[]): void {
+  const { state, effectClipTimes } = session;
+  for (const clip of members) {
+    cutToSpan(state, clip, groupWindow(state, clip));
+    effectClipTimes.set(clip.id, clip.timing && { ...clip.timing });
+  }
+}
+
+function playOtherwise(id: string, patch: VideoPatch): void {
   keepLaterScenes(id, (project) => changeVideo(project, id, patch));
   session.effectClipTimes.delete(id);
 }
 
-/** Lets a live group play faster or slower. What it holds follows once the edit is recorded. */
+/** The speed of its group with which a clip gets the one in a patch, where nothing else changes. */
+function groupRate({ groupSpeed = 1 }: Layer, { video }: Layer, patch: VideoPatch): number | undefined {
+  const [old, next] = [normalizeVideo(video), normalizeVideo({ ...video, ...patch })];
+  const rate = (groupSpeed * next.speed) / old.speed;
+  return !old.loop && Object.keys(patch).join() === 'speed' && isGroupSpeed(rate) ? rate : undefined;
+}
+
+/** Lets a live group, with what it holds, play faster or slower. */
 export function changeLiveGroupSpeed(id: string, speed: number): void {
-  keepLaterScenes(id, (project) => setGroupSpeedInRow(project, id, speed));
+  const group = clipById(id)!;
+  const { start, end } = clipSpan(group, projectSeconds(session.state));
+  const longer = (end - start) * ((group.groupSpeed ?? 1) / speed - 1);
+  keepGroupsFilled(group, () => {
+    setGroupSpeed(session.state, id, speed, stayingClips(id, longer));
+    // All effects have followed.
+    rememberClipTimes();
+  });
+}
+
+/**
+ * Runs an edit that lets a clip end earlier or later. The groups around it go on ending with what they show, and the later clips of
+ * their tracks keep their distance.
+ */
+function keepGroupsFilled(clip: Layer, edit: () => void): void {
+  const { state } = session;
+  const seconds = projectSeconds(state);
+  const around = groupAncestors(state, clip).map((group) => {
+    const { start, end } = clipSpan(group, seconds);
+    const shown = groupMembers(state.layers, group.id).filter(
+      (member) => clipStart(member) < end - SAME_TIME,
+    );
+    const hidden = new Map(shown.map((member) => [member.id, Math.max(0, clipEnd(member, seconds) - end)]));
+    const contentEnd = () =>
+      Math.max(...[...hidden].map(([id, rest]) => clipEnd(clipById(id)!, seconds) - rest));
+    return { id: group.id, start, end, was: contentEnd(), contentEnd };
+  });
+  edit();
+  for (const { id, start, end, was, contentEnd } of around) {
+    const now = contentEnd();
+    const next = was > end - leastOverlap(state) ? end + now - was : Math.max(end, now);
+    if (Math.abs(next - end) < SAME_TIME) continue;
+    const group = clipById(id)!;
+    // Without a rate of its own it would be stretched.
+    const { groupSpeed = 1, groupOrigin = start } = group;
+    const filled = { ...group, groupSpeed, groupOrigin, timing: timeRange(start, next) };
+    const frames = nearestFrame(next, state.fps) - nearestFrame(end, state.fps);
+    keepLaterScenes(id, (project) => {
+      project.layers = replaceInRow(project.layers, filled, frames / project.fps, project.fps);
+    });
+  }
 }
 
 /** Gives a clip another length, with which the later clips of its track move, apart from those behind the one scene that is shown. */
@@ -81,8 +186,18 @@ function keepLaterScenes(id: string, edit: (project: Project) => void): void {
   state.layers = state.layers.map((clip) => old.get(clip.id) ?? clip);
 }
 
+/**
+ * The ids of the later clips that keep their places while one on their track gets longer by some seconds: those behind the one scene that
+ * the timeline shows, where they have room.
+ */
+export function stayingClips(id: string, seconds: number): ReadonlySet<string> {
+  const behind = clipsBehindScene([id]);
+  const hidden = session.state.layers.filter((clip) => behind.has(clip.id));
+  return canStay(hidden, clipTrackId(clipById(id)!), seconds) ? behind : new Set();
+}
+
 /** Whether clips keep their places on a track when all before them there gets longer by some seconds. */
-export function canStay(clips: readonly Layer[], trackId: string, seconds = 0): boolean {
+function canStay(clips: readonly Layer[], trackId: string, seconds = 0): boolean {
   const { state } = session;
   const ids = new Set(clips.map(({ id }) => id));
   const isOnTrack = (clip: Layer) => clipTrackId(clip) === trackId;

@@ -3,12 +3,13 @@
 import { clamp, isNumberIn, roundTo } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
-import { clipEnd, clipStart, replaceInRow } from '../../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
 import { MAX_FADE } from '../../clips/playback.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
 import {
   clipSpan,
   growProject,
+  leastOverlap,
   nearestFrame,
   projectSeconds,
   SAME_TIME,
@@ -22,10 +23,13 @@ import { scaledKeys } from '../../effects/motion/moment.ts';
 import type { EffectSegment, MotionWindow } from '../../records/effects.ts';
 import type { Layer, Project, VideoSettings } from '../../records/project.ts';
 import { movedCurves, movedKey } from '../cut-curves.ts';
+import { shiftClips } from '../ripple.ts';
 import { transact } from '../transaction.ts';
 
 const MIN_RATE = 0.25;
 const MAX_RATE = 8;
+
+export const isGroupSpeed = (speed: number): boolean => isNumberIn(speed, MIN_RATE, MAX_RATE);
 
 /** How one group's change carries over to what lies inside it. */
 interface Retiming {
@@ -301,38 +305,44 @@ function laneRanges({ tracks = [] }: Project): { lane: string; range: EffectSegm
   );
 }
 
-/** Plays a group's content faster or slower; the group keeps its start and its members follow. */
-export function setGroupSpeed(project: Project, id: string, speed: number): Layer {
+/**
+ * Plays a group's content faster or slower; the group keeps its start and its members follow. With `staying` the later clips of its
+ * track keep their distance, as behind a film, apart from those ids.
+ */
+export function setGroupSpeed(
+  project: Project,
+  id: string,
+  speed: number,
+  staying?: ReadonlySet<string>,
+): Layer {
   return transact(project, (copy) => {
     const group = copy.layers.find((layer) => isGroup(layer) && layer.id === id);
-    if (!group || !isNumberIn(speed, MIN_RATE, MAX_RATE)) throw new Error('Group speed must be 0.25–8×');
+    if (!group || !isGroupSpeed(speed)) throw new Error('Group speed must be 0.25–8×');
     const { start, end } = clipSpan(group, projectSeconds(copy));
     group.timing = timeRange(start, end);
     const before = clone(copy);
-    Object.assign(group, pacedGroup(group, speed));
-    if (clipEnd(group) > MAX_SECONDS) throw new Error('Group exceeds timeline limit');
+    const later = copy.layers.filter(
+      (clip) =>
+        clip !== group &&
+        staying?.has(clip.id) === false &&
+        clipTrackId(clip) === clipTrackId(group) &&
+        clipStart(clip) >= end - leastOverlap(copy),
+    );
+    const factor = (group.groupSpeed ?? 1) / speed;
+    Object.assign(group, { groupSpeed: speed, timing: timeRange(start, start + (end - start) * factor) });
     retimeGroups(copy, before);
-    growProject(copy, clipEnd(group));
+    // The group may end between two frames, so that it can get its length back. What follows it stays on whole ones.
+    const frames = nearestFrame(clipEnd(group), copy.fps) - nearestFrame(end, copy.fps);
+    const delta = frames / copy.fps;
+    if (frames)
+      shiftClips(
+        copy,
+        later.map((clip) => ({ clip, delta })),
+        (time) => time,
+      );
+    const last = Math.max(...[group, ...later].map((clip) => clip.timing?.end ?? 0));
+    if (last > MAX_SECONDS) throw new Error('Group exceeds timeline limit');
+    growProject(copy, last);
     return group;
   });
-}
-
-/** The group's length follows, so that its content keeps fitting. */
-function pacedGroup(group: Layer, speed: number): Layer {
-  const [start, end] = [clipStart(group), clipEnd(group)];
-  const factor = (group.groupSpeed ?? 1) / speed;
-  return { ...group, groupSpeed: speed, timing: timeRange(start, start + (end - start) * factor) };
-}
-
-/**
- * The same for a group in a row: the later clips of its track keep their distance, as behind a film. What they and the group hold is
- * left to `retimeGroups`.
- */
-export function setGroupSpeedInRow(project: Project, id: string, speed: number): void {
-  const { layers, fps } = project;
-  const group = layers.find((layer) => layer.id === id)!;
-  const next = pacedGroup(group, speed);
-  // The group may end between two frames, so that it can get its length back. What follows it stays on whole ones.
-  const frames = nearestFrame(clipEnd(next), fps) - nearestFrame(clipEnd(group), fps);
-  project.layers = replaceInRow(layers, next, frames / fps, fps);
 }

@@ -1,7 +1,6 @@
 /** The video tab: how a clip plays its film or sound. Changes show at once; letting go makes them an undo step. */
 
 import { clone } from '#core/base/clone.ts';
-import { shownVideo } from '#core/clips/content.ts';
 import { isAudioSource, playedStretch } from '#core/clips/playback.ts';
 import { isRetiming, type VideoPatch } from '#core/edits/change-video.ts';
 import { t } from '#core/language/i18n.ts';
@@ -21,6 +20,7 @@ import { active, playheadTime, session } from '../../session/session.ts';
 import { showRefusal, status } from '../../session/status.ts';
 import { changeLiveVideo } from '../../session/track-upkeep.ts';
 import { fitDisplay, trimFrame, typedEnd } from './video-edits.ts';
+import { playedVideo } from './video-values.ts';
 
 type PlayingClip = Layer & { video: VideoSettings };
 
@@ -56,7 +56,7 @@ const number = (id: string, key: NumberKey, initial?: number): NumberField<Playi
   ...{ id, initial },
   // The model knows what fits, and says why another value doesn't.
   limits: [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY],
-  stored: (clip) => shownVideo(clip, session.state.fps)[key],
+  stored: (clip) => playedVideo(clip, session.state)[key],
   write: (clip, value) => change(clip, { [key]: key === 'end' ? typedEnd(clip.video, value) : value }),
 });
 

@@ -18,7 +18,7 @@ import { isSplittable, splitVideoClip, trimVideoClip } from '#core/edits/clip-cu
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { followSplit } from '#core/edits/follow-split.ts';
 import { splitGroup } from '#core/edits/groups/group-edit.ts';
-import { setGroupSpeedInRow } from '#core/edits/groups/group-timing.ts';
+import { setGroupSpeed } from '#core/edits/groups/group-timing.ts';
 import { keepParts } from '#core/edits/kept-parts.ts';
 import { removeClips } from '#core/edits/remove-clips.ts';
 import {
@@ -517,7 +517,7 @@ export const times: Record<string, Kind> = {
     }),
     person(copy, { clip, speed }, side) {
       const { id } = copy.whole(clip, side);
-      copy.edit((project) => setGroupSpeedInRow(project, id, speed), FOLLOWING);
+      copy.edit((project) => void setGroupSpeed(project, id, speed, new Set()));
     },
     agent(copy, { clip, speed }, side) {
       copy.patch({ op: 'set', clip: copy.whole(clip, side).id, value: { groupSpeed: speed } });

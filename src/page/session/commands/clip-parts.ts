@@ -1,5 +1,5 @@
 /** Cutting a sound, or a film, down to some of its parts. The picture that belongs to a sound is cut with it. */
-import { clipTrackId, isAloneOnTrack, pictureFor, playsInStep } from '#core/clips/clips.ts';
+import { isAloneOnTrack, pictureFor, playsInStep } from '#core/clips/clips.ts';
 import { picturesOf } from '#core/clips/own-sounds.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
@@ -8,12 +8,12 @@ import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { applyShifts, insertHold, type Shift } from '#core/edits/ripple.ts';
 import type { KeptPart } from '#core/edits/silence.ts';
 import { transact } from '#core/edits/transaction.ts';
-import { fileSource } from '#core/media/media-store.ts';
+import { isSameFile } from '#core/media/media-store.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { deselectRange } from '../selection.ts';
-import { clipById, clipsBehindScene } from '../selection-sets.ts';
+import { clipById } from '../selection-sets.ts';
 import { session } from '../session.ts';
-import { canStay, rememberClipTimes } from '../track-upkeep.ts';
+import { rememberClipTimes, stayingClips } from '../track-upkeep.ts';
 import { finishEdit } from './commands.ts';
 
 export interface SoundPartners {
@@ -26,8 +26,6 @@ export interface SoundPartners {
   /** How many members of its group stay as they are. */
   others: number;
 }
-
-const isSameFile = (a: string, b: string) => fileSource(a) === fileSource(b);
 
 /**
  * The clip to listen to for what is said in one: itself, or the sound that was split off from a film. None where nothing can be
@@ -67,9 +65,7 @@ const newId = () => `layer-${crypto.randomUUID()}`;
  * still fits. The caller ends the edit.
  */
 export function holdFrame(film: Layer, time: number, seconds: number): void {
-  const behind = clipsBehindScene([film.id]);
-  const hidden = session.state.layers.filter(({ id }) => behind.has(id));
-  const staying = canStay(hidden, clipTrackId(film), seconds) ? behind : undefined;
+  const staying = stayingClips(film.id, seconds);
   transact(session.state, (copy) => {
     const sounds = { sameFile: isSameFile, restId: newId };
     const { paused, moved } = insertHold(

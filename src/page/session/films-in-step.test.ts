@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest';
+import { GROUP_SOURCE, groupWindow } from '#core/document/group-model.ts';
+import { savable } from '#core/document/testing.ts';
+import type { VideoPatch } from '#core/edits/change-video.ts';
+import { sceneFrame } from '#core/frame/scene.ts';
+import type { SceneLayer } from '#core/frame/types.ts';
+import { registerMedia, soundOf } from '#core/media/media-store.ts';
+import { clipPlacement, soundingClips } from '#core/mix/clip-sound.ts';
+import type { Layer } from '#core/records/project.ts';
+import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
+import { splitAtPlayhead } from './commands/clip-commands.ts';
+import { recordEdit } from './commands/commands.ts';
+import { stepHistory } from './history/history.ts';
+import { copyLastStep } from './press-copy.ts';
+import { select } from './selection.ts';
+import { session } from './session.ts';
+import { clip, openProject } from './testing.ts';
+import { changeLiveVideo } from './track-upkeep.ts';
+
+const FPS = 30;
+const file = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
+/** In one file, so that its second tells which film is seen. */
+const film = { duration: 12, start: 0, end: 4, speed: 1, loop: false, oneShot: true };
+const next = { ...film, start: 10, end: 12 };
+
+/** A film with its sound, as it comes from the library. */
+const placed = (id: string, start: number, end: number, video: object): Layer[] => [
+  clip(`${id}-film`, start, end, { groupId: id, src: file, video: { ...video, hasAudio: false } as never }),
+  clip(`${id}-sound`, start, end, {
+    ...{ groupId: id, src: soundOf(file)! },
+    video: { ...video, muted: false } as never,
+  }),
+  clip(id, start, end, { trackId: 'row', group: true, groupSpeed: 1, groupOrigin: start, src: GROUP_SOURCE }),
+];
+const caption = clip('caption', 1, 2, { groupId: 'one', text: { content: 'Hello' } as never });
+
+function secondsSeen(layers: readonly SceneLayer[]): number[] {
+  return layers.flatMap(({ videoTime, children }) => [
+    ...(videoTime == null ? [] : [videoTime]),
+    ...secondsSeen(children?.layers ?? []),
+  ]);
+}
+
+/** The seconds of the file that are seen and heard in each frame. */
+function played(): { seen: number[]; heard: number[] }[] {
+  const project = savable(session.state);
+  const sounds = soundingClips(project).map((sound) => ({
+    ...clipPlacement(sound, project),
+    window: groupWindow(project, sound),
+  }));
+  return Array.from({ length: 12 * FPS }, (_, frame) => {
+    const time = frame / FPS;
+    const now = sounds.filter(({ start, end, window }) => {
+      const sample = Math.round(time * SAMPLE_RATE);
+      return sample >= start && sample < end && time > window.start - 1e-6 && time < window.end;
+    });
+    const heard = now.map(({ start, source, speed }) => source.start + (time - start / SAMPLE_RATE) * speed);
+    return { seen: secondsSeen(sceneFrame(project, frame).layers), heard };
+  });
+}
+
+const run = (from: number, to: number, speed = 1) =>
+  Array.from({ length: Math.round(((to - from) / speed) * FPS) }, (_, frame) => from + (frame / FPS) * speed);
+
+test.each<[string, VideoPatch, number[]]>([
+  ['another speed', { speed: 2 }, [0, 4, 2]],
+  ['a speed that ends between two frames', { speed: 1.7 }, [0, 4, 1.7]],
+  ['another start', { start: 1 }, [1, 4]],
+  ['another end', { end: 3 }, [0, 3]],
+  ['all of them', { start: 1, end: 3, speed: 0.5 }, [1, 3, 0.5]],
+])(
+  'a film that gets %s in its group stays in step with its sound, and what follows comes right behind it',
+  async (_, patch, [from, to, speed = 1]) => {
+    for (const [which, others, cut] of [
+      ['film', [], 0],
+      ['sound', [], 0],
+      ['film', [caption], 0],
+      ['film', [], 1],
+      ['film', [caption], 1],
+    ] as const) {
+      openProject([...placed('one', 0, 4, film), ...placed('two', 4, 6, next), ...others], {
+        durationInFrames: 12 * FPS,
+      });
+      if (cut) {
+        select('one');
+        session.frame = cut * FPS;
+        splitAtPlayhead();
+      }
+      const before = structuredClone(session.state.layers);
+      const { id } = before.findLast(
+        ({ src, groupId }) => groupId !== 'two' && src === (which === 'film' ? file : soundOf(file)),
+      )!;
+      copyLastStep().change(() => changeLiveVideo(id, patch));
+      expect(recordEdit()).toBe(true);
+      // The second half of the film begins with what is seen of it.
+      const first = cut && patch.start === undefined ? cut : from!;
+      const wanted = [...run(0, cut), ...run(first, to!, speed), ...run(10, 12)];
+      const frames = played();
+      expect(frames.findLastIndex(({ seen, heard }) => seen.length || heard.length)).toBe(wanted.length - 1);
+      for (const [frame, second] of wanted.entries()) {
+        const { seen, heard } = frames[frame]!;
+        expect([seen.length, heard.length]).toEqual([1, 1]);
+        expect(Math.abs(seen[0]! - second)).toBeLessThan(speed / FPS + 1e-3);
+        expect(Math.abs(heard[0]! - second)).toBeLessThan(speed / FPS + 1e-3);
+      }
+      stepHistory(-1);
+      await expect.poll(() => session.state.layers).toEqual(before);
+    }
+  },
+);
+
+test('a film that runs backwards in its group is silent until it runs forwards again', () => {
+  openProject([...placed('one', 0, 4, film)], { durationInFrames: 12 * FPS });
+  for (const reverse of [true, undefined] as const) {
+    changeLiveVideo('one-film', { reverse });
+    expect(recordEdit()).toBe(true);
+    const { seen, heard } = played()[FPS]!;
+    expect([Math.round(seen[0]!), heard.length]).toEqual(reverse ? [3, 0] : [1, 1]);
+  }
+});

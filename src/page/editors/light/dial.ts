@@ -3,7 +3,8 @@ import { lightDirection, wholeTurn } from '#core/effects/looks/light.ts';
 import type { Effect, Point } from '#core/records/effects.ts';
 import { startDrag } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
-import { recordEdit } from '../../session/commands/commands.ts';
+import { recordEdit, selectedClipIds } from '../../session/commands/commands.ts';
+import { keepClips } from '../../session/keep-clips.ts';
 import { draw } from '../../session/refresh.ts';
 import { svgElement } from '../../stage/svg-element.ts';
 import { angleOf, directionOf, type LightSide, setDirection, snapAngle } from './direction.ts';
@@ -50,6 +51,7 @@ export function installDial(showPanel: () => void): (effect: Effect) => void {
   dial.addEventListener('pointerdown', (press) => {
     const effect = editedLight.record();
     if (press.button !== 0 || !effect) return;
+    const bringBack = keepClips(selectedClipIds());
     press.preventDefault();
     dial.focus({ preventScroll: true });
     const { left, top, width, height } = dial.getBoundingClientRect();
@@ -62,6 +64,11 @@ export function installDial(showPanel: () => void): (effect: Effect) => void {
       endings: { blur: 'ignore', missedRelease: 'ignore' },
       move: (event) => turn(side, pointed(event)),
       end: recordEdit,
+      restore() {
+        bringBack();
+        draw();
+        showPanel();
+      },
     });
   });
   dial.addEventListener('keydown', (event) => {

@@ -14,6 +14,7 @@ import { findSegment, keyOfSegment } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { layer, messages } from '../../session/testing.ts';
 import { clipSpace } from '../../stage/clip-space.ts';
+import { toCanvasPoint } from '../../stage/geometry.ts';
 import { dragOnStage, putStageIntoPage } from '../../stage/testing.ts';
 import { exportedPixels, middleOf, openRange, painted } from '../testing.ts';
 import { installLightEditor } from './install.ts';
@@ -148,6 +149,18 @@ test('the panel writes what a light can be, and says what it can not', () => {
   expect(effect.light!.angle).toBe(3);
   press('ArrowRight', true);
   expect(effect.light!.angle).toBe(348);
+});
+
+test.each([
+  ['pointerup', 'Light 90°'],
+  ['Escape', 'Light 45°'],
+])('a drag on the dial that ends with %s leaves “%s”', async (release, label) => {
+  open({});
+  const dial = control('lightDial');
+  const { left, top, width } = dial.getBoundingClientRect();
+  const onDial = (x: number, y: number) => toCanvasPoint({ clientX: left + x, clientY: top + y });
+  await dragOnStage(dial, [onDial(width, width / 2), onDial(width / 2, 0)], {}, release);
+  expect(labels()).toEqual([label]);
 });
 
 test('lights that are picked together get a whole look, and keep the rest of theirs when one setting changes', () => {

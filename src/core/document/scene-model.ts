@@ -5,7 +5,7 @@ import { withProjectIndex } from '../clips/project-index.ts';
 import { clipSpan, inFrames, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { idText } from '../records/diagnostics.ts';
 import type { Layer, Project, Rect, Scene } from '../records/project.ts';
-import { type Grouped, groupParent } from './group-model.ts';
+import { type Grouped, groupAncestors, groupParent, playedSpan } from './group-model.ts';
 
 export const MAX_SCENE_NAME = 120;
 
@@ -57,6 +57,23 @@ export function sceneMembers(project: Pick<Project, 'layers' | 'tracks' | 'scene
 /** Whether a clip's time goes beyond its scene's. */
 export function reachesOut({ start, end }: Span, scene: Pick<Scene, 'start' | 'end'>): boolean {
   return start < scene.start - SAME_TIME || end > scene.end + SAME_TIME;
+}
+
+/** When a clip takes room in its scene, or null when it never does: what a trimmed group has cut off of it may lie anywhere. */
+export function spanInScene(project: Grouped, clip: Layer, seconds: number): Span | null {
+  const isTrimmed = groupAncestors(project, clip).some(({ groupTrimmed }) => groupTrimmed);
+  return isTrimmed ? playedSpan(project, clip, seconds) : clipSpan(clip, seconds);
+}
+
+/** Whether a clip lies beyond its scene where it takes room in that. */
+export function leavesScene(
+  project: Grouped,
+  clip: Layer,
+  scene: Pick<Scene, 'start' | 'end'>,
+  seconds: number,
+): boolean {
+  const span = spanInScene(project, clip, seconds);
+  return span !== null && reachesOut(span, scene);
 }
 
 export function isRectangle(value: unknown): value is Rect {
@@ -179,8 +196,8 @@ function membershipProblems(project: Grouped, scenes: readonly unknown[], second
     }
     // An invalid scene is a problem of its own.
     if (!isFiniteNumber(scene.start) || !isFiniteNumber(scene.end)) continue;
-    const outside = reachesOut(clipSpan(clip, seconds), scene);
-    if (outside && (clip.sceneOverflow ?? owning.sceneOverflow) !== true) {
+    const mayReachOut = (clip.sceneOverflow ?? owning.sceneOverflow) === true;
+    if (!mayReachOut && leavesScene(project, clip, scene, seconds)) {
       problems.push(`Clip lies outside its scene: ${clip.id}`);
     }
   }

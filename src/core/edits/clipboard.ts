@@ -27,7 +27,7 @@ import {
   withDescendants,
 } from '../document/group-model.ts';
 import { normalizeFonts } from '../document/library.ts';
-import { sceneOverflow, sceneOwner } from '../document/scene-model.ts';
+import { leavesScene, sceneOverflow, sceneOwner } from '../document/scene-model.ts';
 import { addLuts } from '../effects/looks/lut.ts';
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import { t } from '../language/i18n.ts';
@@ -260,11 +260,10 @@ export function pasteClipsInto(
 function suitsScene(project: Project, clip: Layer): boolean {
   const scene = project.scenes.find(({ id }) => id === clip.sceneId);
   if (!scene || !collide(spanOf(clip, project), scene)) return false;
-  return [clip, ...groupDescendants(project, clip.id)].every((member) => {
-    const { start, end } = spanOf(member, project);
-    const isInside = start >= scene.start - SAME_TIME && end <= scene.end + SAME_TIME;
-    return isInside || sceneOverflow(project, member);
-  });
+  const seconds = projectSeconds(project);
+  return [clip, ...groupDescendants(project, clip.id)].every(
+    (member) => sceneOverflow(project, member) || !leavesScene(project, member, scene, seconds),
+  );
 }
 
 /** The copied clips by the track they came from, each with its new time. */

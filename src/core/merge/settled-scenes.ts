@@ -4,9 +4,9 @@ import { clipTrackId } from '../clips/clips.ts';
 import { clipSpan, growProject, projectSeconds, type Span, spansOverlap } from '../clips/time-span.ts';
 import { groupDescendants, groupParent } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
-import { reachesOut, sceneMembers, sceneOverflow, sceneOwner } from '../document/scene-model.ts';
+import { leavesScene, sceneMembers, sceneOverflow, sceneOwner } from '../document/scene-model.ts';
 import { shiftClips } from '../edits/ripple.ts';
-import { freeSpan } from '../edits/scenes/scene-edit.ts';
+import { boundSpans, freeSpan } from '../edits/scenes/scene-edit.ts';
 import { trackIsFree } from '../edits/track-room.ts';
 import type { Conflict, Layer, Project, Scene } from '../records/project.ts';
 import { familyOf } from './cuts/cuts-since.ts';
@@ -167,11 +167,13 @@ export function settleScenes(project: Project): void {
 
 function holdMembers(project: Project, scene: Scene): void {
   const seconds = projectSeconds(project);
-  const bound = sceneMembers(project, scene.id).filter((clip) => !sceneOverflow(project, clip));
-  const spans = bound.map((clip) => clipSpan(clip, seconds));
+  const members = sceneMembers(project, scene.id);
+  const spans = boundSpans(project, members, seconds);
   const room = freeSpan(project, scene);
   scene.start = Math.max(room.start, Math.min(scene.start, ...spans.map(({ start }) => start)));
   scene.end = Math.min(room.end, Math.max(scene.end, ...spans.map(({ end }) => end)));
-  for (const [index, clip] of bound.entries())
-    if (reachesOut(spans[index]!, scene)) clip.sceneOverflow = true;
+  const leaving = members.filter(
+    (clip) => !sceneOverflow(project, clip) && leavesScene(project, clip, scene, seconds),
+  );
+  for (const clip of leaving) clip.sceneOverflow = true;
 }

@@ -244,12 +244,11 @@ export function sceneAfterMove(
     throw new Error('Cannot move members between different scenes');
   }
   const overflow = sceneOverflow(project, clip);
-  if (next) return { sceneOverflow: overflow };
-  if (!owner) return {};
+  if (!owner) return next ? { sceneOverflow: overflow } : {};
   const scene = project.scenes.find(({ id }) => id === owner.sceneId);
-  const span = clipSpan(clip, projectSeconds(project));
-  // A clip that already reaches out of its scene must stay allowed to.
-  const isOut = overflow && scene !== undefined && reachesOut(span, scene);
+  // A clip that already reaches out of its scene, be it unseen in its group, must stay allowed to.
+  const isOut = scene !== undefined && reachesOut(clipSpan(clip, projectSeconds(project)), scene);
+  if (next) return { sceneOverflow: overflow || isOut };
   return { sceneId: owner.sceneId, sceneOverflow: owner.sceneOverflow === true || isOut };
 }
 

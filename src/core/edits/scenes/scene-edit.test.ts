@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest';
-import { savable, testClip, testProject } from '../../document/testing.ts';
+import { PNG, savable, testClip, testProject } from '../../document/testing.ts';
 import type { Layer, Project, VideoSettings } from '../../records/project.ts';
-import { createGroup } from '../groups/group-edit.ts';
+import { createGroup, splitGroup } from '../groups/group-edit.ts';
+import { moveGroupMembers } from '../groups/group-levels.ts';
+import { removeClips } from '../remove-clips.ts';
 import { type SceneMoveError, sceneMoveCollisions } from './scene-collisions.ts';
 import {
   addScene,
@@ -194,6 +196,24 @@ describe('a clip dragged in its scene', () => {
     expect(drag()).toEqual({ start: 4, end: 7 });
     expect(sceneLimits(project, layer(project, 'peer'))).toEqual({ start: 8, end: 10 });
   });
+});
+
+test('what a cut group hides keeps neither it nor the edges of its scene from moving', () => {
+  const project = testProject(
+    [testClip('film', { video: { end: 8 }, ...at(0, 8) }), testClip('title', at(0, 3))],
+    { scenes: [{ id: 's', name: 'S', start: 0, end: 8 }] },
+  );
+  createGroup(project, ['film', 'title'], { id: 'g' });
+  setSceneMembership(project, ['g'], 's');
+  const rest = splitGroup(project, 'g', 4);
+  removeClips(project, ['g']);
+  const half = layer(project, rest);
+  expect(sceneLimits(project, half, 'move', { start: 1, end: 5 })).toEqual({ start: 1, end: 5 });
+  expect(editScene(project, 's', { start: 5 }, { clamp: true }).start).toBe(4);
+  // The title comes back where it was, beyond the scene.
+  const title = project.layers.find(({ src, video }) => !video && src === PNG)!;
+  moveGroupMembers(project, [title.id], null);
+  expect(layer(savable(project), title.id)).toMatchObject({ timing: { start: 0 }, sceneOverflow: true });
 });
 
 test('the timeline of a scene shows its clips, their groups and nothing else', () => {

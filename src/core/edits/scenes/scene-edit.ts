@@ -14,7 +14,7 @@ import {
   setSpan,
 } from '../../clips/time-span.ts';
 import { groupAncestors, groupDescendants, groupParent, isGroup } from '../../document/group-model.ts';
-import { sceneMembers, sceneOverflow, sceneOwner } from '../../document/scene-model.ts';
+import { sceneMembers, sceneOverflow, sceneOwner, spanInScene } from '../../document/scene-model.ts';
 import type { TimeRange } from '../../records/effects.ts';
 import type { Layer, Project, Scene } from '../../records/project.ts';
 import { shiftClips } from '../clip-shift.ts';
@@ -130,13 +130,18 @@ function possibleShift(
 function possibleSpan(project: Project, scene: Scene, members: readonly Layer[], room: Span): Span {
   const frame = 1 / project.fps;
   const seconds = projectSeconds(project);
-  const bound = members
-    .filter((clip) => !sceneOverflow(project, clip))
-    .map((clip) => clipSpan(clip, seconds));
+  const bound = boundSpans(project, members, seconds);
   const starts = bound.map((span) => span.start);
   const ends = bound.map((span) => span.end);
   const start = Math.max(room.start, Math.min(scene.start, scene.end - frame, ...starts));
   return { start, end: Math.min(room.end, Math.max(scene.end, start + frame, ...ends)) };
+}
+
+/** When those of some clips take room in their scene that may not reach out of it. */
+export function boundSpans(project: Project, clips: readonly Layer[], seconds: number): Span[] {
+  return clips
+    .filter((clip) => !sceneOverflow(project, clip))
+    .flatMap((clip) => spanInScene(project, clip, seconds) ?? []);
 }
 
 const EVER: Span = { start: Number.NEGATIVE_INFINITY, end: Number.POSITIVE_INFINITY };
@@ -165,10 +170,9 @@ export function sceneLimits(
     return copy;
   };
   const current = clipSpan(clip, seconds);
-  if (edge === 'move' && isGroup(clip)) {
-    const bound = [clip, ...groupDescendants(project, clip.id)]
-      .filter((member) => !sceneOverflow(project, member))
-      .map((member) => clipSpan(member, seconds));
+  // A trimmed group may hold more than its scene.
+  if (edge === 'move' && (isGroup(clip) || groupParent(project, clip))) {
+    const bound = boundSpans(project, [clip, ...groupDescendants(project, clip.id)], seconds);
     if (!bound.length) return range;
     const first = Math.min(...bound.map((span) => span.start));
     const last = Math.max(...bound.map((span) => span.end));
@@ -186,7 +190,10 @@ export function sceneLimits(
     return limited(start, start + length);
   }
   // However far an edge is dragged, it stops at the scene's.
-  const trimmed = { start: Math.max(range.start, scene.start), end: Math.min(end, scene.end) };
+  const trimmed = {
+    start: edge === 'start' ? Math.max(range.start, scene.start) : range.start,
+    end: edge === 'end' ? Math.min(end, scene.end) : end,
+  };
   return trimmed.end - trimmed.start > SAME_TIME ? limited(trimmed.start, trimmed.end) : unchanged;
 }
 

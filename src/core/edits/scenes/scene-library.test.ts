@@ -7,6 +7,7 @@ import { contourBox } from '../../graphics/contour-frame.ts';
 import { normalizeShape } from '../../graphics/shape/shapes.ts';
 import type { Layer, Project, ProjectFont } from '../../records/project.ts';
 import { createGroup, splitGroup } from '../groups/group-edit.ts';
+import { removeClips } from '../remove-clips.ts';
 import { registerSceneArea, sceneAreaCandidates, sceneBounds, transformScene } from './scene-area.ts';
 import { extractScene, importSceneAsset, resolveSceneProject, sceneDisplayName } from './scene-library.ts';
 import { placeSceneAsset } from './scene-place.ts';
@@ -352,6 +353,19 @@ describe('a scene in the library', () => {
     const id = placeSceneAsset(project, asset.id, 5);
     const placed = sceneMembers(savable(project), id).map(({ placement }) => placement);
     expect(placed).toMatchObject(project.layers.slice(0, 2).map(({ placement }) => placement));
+  });
+
+  test('ends with what is seen of its films, whatever was cut off behind', () => {
+    const project = testProject([testClip('film', { video: {}, ...at(0, 10) }), testClip('b', at(0, 10))], {
+      scenes: [{ id: 's', name: 'S', start: 1, end: 6 }],
+    });
+    createGroup(project, ['film', 'b'], { id: 'g' });
+    removeClips(project, [splitGroup(project, 'g', 6)]);
+    registerSceneArea(project, 's');
+    const asset = importSceneAsset(project, extractScene(project, 's'), 'S');
+    const target = testProject([], { assets: project.assets!, durationInFrames: 1 });
+    placeSceneAsset(target, asset.id, 0);
+    expect(savable(target).durationInFrames).toBe(150);
   });
 
   test('goes into a group where it would begin before the timeline', () => {

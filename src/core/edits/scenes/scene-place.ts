@@ -14,7 +14,7 @@ import {
   timeRange,
 } from '../../clips/time-span.ts';
 import { effectFollowsCopies, followCopies } from '../../document/clip-references.ts';
-import { GROUP_SOURCE, groupParent } from '../../document/group-model.ts';
+import { contentEnd, GROUP_SOURCE, groupParent } from '../../document/group-model.ts';
 import { normalizeProject } from '../../document/project.ts';
 import { MAX_SCENE_NAME, reachesOut } from '../../document/scene-model.ts';
 import { normalizeEffect } from '../../effects/effects.ts';
@@ -68,8 +68,7 @@ export function placeSceneAsset(
 
     copy.layers.push(...nested.layers);
     copy.tracks = [...(copy.tracks ?? []), ...(nested.tracks ?? [])];
-    for (const clip of nested.layers) growProject(copy, clip.timing!.end!);
-    growProject(copy, span.end);
+    growProject(copy, Math.max(span.end, contentEnd(nested)));
     copy.scenes.push(scene);
     check(copy);
     return scene.id;
@@ -183,7 +182,7 @@ function wrapEarlyClips(nested: Project, scene: Scene, { width, height }: Projec
   const outer = nested.layers.filter((clip) => clip.sceneId === scene.id);
   if (outer.every((clip) => clip.timing!.start >= 0)) return;
   const id = newId('scenecontainer');
-  const end = Math.max(scene.end, ...nested.layers.map((clip) => clip.timing!.end!));
+  const end = Math.max(scene.end, contentEnd(nested));
   for (const clip of outer) {
     clip.groupId = id;
     delete clip.sceneId;

@@ -55,6 +55,19 @@ async function editorOf(started: StartedApplication, name: string): Promise<Host
   });
 }
 
+/** Gives a panel its own window. */
+async function detach(editor: Editor, panel: string): Promise<HostWindow> {
+  const expression = `document.querySelector('[data-detach="${panel}"]').click()`;
+  const { session } = editor.window as ChromiumWindow;
+  await session.send('Runtime.evaluate', { expression, userGesture: true });
+  return eventually(async () => {
+    const isThere = `document.querySelector('.detached-window [data-detach="${panel}"]') !== null`;
+    const found = await Promise.all(editor.windows().map((window) => window.evaluate(isThere)));
+    expect(found).toContain(true);
+    return editor.windows()[found.indexOf(true)]!;
+  });
+}
+
 test('a new project opens from the start window, saves when it closes, and is remembered', async () => {
   const started = await desk.start();
   const launcher = await started.window('launcher');
@@ -302,6 +315,7 @@ test('after a crash of its page or of the browser a project comes back by itself
     const { window, service } = editor;
     await moveTo(window, x);
     await eventually(() => expect(readJson(service.projectPath).layers[0].placement.x).toBe(x));
+    await detach(editor, 'timeline');
     const isGone = () => window.isClosed || !service.hasEditor();
     (window as ChromiumWindow).session.send(crash).catch(() => {});
     await eventually(() => expect(isGone()).toBe(true));
@@ -312,6 +326,8 @@ test('after a crash of its page or of the browser a project comes back by itself
     await eventually(async () => {
       expect(await editor.window.evaluate(`document.getElementById('x').value`)).toBe(String(x));
     });
+    // Nothing is left of the panel's window.
+    expect(editor.windows()).toEqual([editor.window]);
   }
   void started.application.quit();
   await started.application.ended;
@@ -451,17 +467,7 @@ test('what is typed or imported in a panel’s own window counts when the editor
   const { projects } = started.application;
   const window = await editorOf(started, 'Panels');
   const editor = projects.editorOf(window)!;
-  async function detach(panel: string): Promise<HostWindow> {
-    const expression = `document.querySelector('[data-detach="${panel}"]').click()`;
-    await (window as ChromiumWindow).session.send('Runtime.evaluate', { expression, userGesture: true });
-    return eventually(async () => {
-      const isThere = `document.querySelector('.detached-window [data-detach="${panel}"]') !== null`;
-      const found = await Promise.all(editor.windows().map((other) => other.evaluate(isThere)));
-      expect(found).toContain(true);
-      return editor.windows()[found.indexOf(true)]!;
-    });
-  }
-  const library = await detach('assets');
+  const library = await detach(editor, 'assets');
   const setImporting = (isRunning: boolean) =>
     library.evaluate(`document.getElementById('importAssets').disabled = ${isRunning}`);
   await setImporting(true);
@@ -469,7 +475,7 @@ test('what is typed or imported in a panel’s own window counts when the editor
   await setImporting(false);
 
   await window.evaluate(`document.getElementById('addTrack').click()`);
-  const timeline = await detach('timeline');
+  const timeline = await detach(editor, 'timeline');
   await timeline.evaluate(`document.querySelector('[data-do="rename-track"]').click();
     document.querySelector('.rename-field').value = 'Titles'`);
   expect(await projects.close(editor)).toBe(true);

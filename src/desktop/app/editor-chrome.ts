@@ -43,7 +43,8 @@ export function createEditorChrome(): EditorChrome {
       });
       if (!panel) return;
       window.keepAtLeast(LEAST_PANEL);
-      panel.owner.on('closed', () => window.destroy());
+      // A page that has crashed can't close it, and the one that comes back has the panel in its place.
+      for (const end of ['closed', 'gone'] as const) panel.owner.on(end, () => window.destroy());
     },
     windowsOf: (editor) =>
       [...styled.keys()].filter((window) => (styled.get(window)?.owner ?? window) === editor),

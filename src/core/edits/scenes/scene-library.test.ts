@@ -355,6 +355,18 @@ describe('a scene in the library', () => {
     expect(placed).toMatchObject(project.layers.slice(0, 2).map(({ placement }) => placement));
   });
 
+  test('leaves films their length where they begin and end between two frames', () => {
+    const project = testProject([testClip('a', at(123 / 60, 167 / 60))], {
+      ...{ fps: 60, durationInFrames: 180 },
+      scenes: [{ id: 's', name: 'S', start: 0, end: 3 }],
+    });
+    registerSceneArea(project, 's');
+    const asset = importSceneAsset(project, extractScene(project, 's'), 'S');
+    const target = testProject([], { assets: project.assets! });
+    const [film] = sceneMembers(target, placeSceneAsset(target, asset.id, 0));
+    expect(film!.timing).toEqual({ start: 62 / 30, end: 84 / 30 });
+  });
+
   test('ends with what is seen of its films, whatever was cut off behind', () => {
     const project = testProject([testClip('film', { video: {}, ...at(0, 10) }), testClip('b', at(0, 10))], {
       scenes: [{ id: 's', name: 'S', start: 1, end: 6 }],

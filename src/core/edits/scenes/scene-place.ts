@@ -7,6 +7,7 @@ import { clipTrackId } from '../../clips/clips.ts';
 import {
   clipSpan,
   growProject,
+  nearestFrame,
   projectSeconds,
   type Span,
   setSpan,
@@ -43,7 +44,7 @@ export function placeSceneAsset(
     const bounds = fitOntoCanvas(nested, asset!, copy);
 
     const frame = 1 / copy.fps;
-    const quantise = (time: number) => Math.round(time * copy.fps) / copy.fps + 0;
+    const quantise = (time: number) => nearestFrame(time, copy.fps) / copy.fps;
     const output = nested.output ?? { start: 0, end: nestedSeconds };
     const start = Math.max(0, quantise(at));
     const span = { start, end: start + Math.max(frame, quantise(output.end - output.start)) };

@@ -32,6 +32,23 @@ export function filmWithSound(layers: readonly Layer[], clip: Layer, sameFile: S
   return sound && pictures.length ? [...pictures, sound] : [clip];
 }
 
+/** The sounds that don't move themselves though all of their pictures do, and how far these go. */
+export function soundsLeftBehind(
+  layers: readonly Layer[],
+  deltas: ReadonlyMap<Layer, number>,
+  sameFile: SameFile,
+): { clip: Layer; delta: number }[] {
+  if (!deltas.size) return [];
+  const first = Math.min(...[...deltas.keys()].map(clipStart));
+  return layers.flatMap((clip) => {
+    if (!isAudioSource(clip.src) || deltas.has(clip) || clipEnd(clip) <= first) return [];
+    const films = picturesOf(layers, clip, sameFile);
+    const delta = films[0] && deltas.get(films[0]);
+    const isTaken = delta && films.every((film) => Math.abs((deltas.get(film) ?? 0) - delta) < SAME_TIME);
+    return isTaken ? [{ clip, delta }] : [];
+  });
+}
+
 /** How many seconds a sound begins and ends beside a row of pictures. */
 function misfit(sound: Layer, row: readonly Layer[]): number {
   const start = Math.min(...row.map(clipStart));

@@ -316,7 +316,7 @@ export function insertHold(
  * Puts the two parts of a clip in its place, the second one `duration` later than it was, with their effects. `still` makes
  * what shows in between.
  */
-function cutApart(
+export function cutApart(
   project: Project,
   clip: Layer,
   cut: number,

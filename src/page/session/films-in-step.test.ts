@@ -15,7 +15,7 @@ import { copyLastStep } from './press-copy.ts';
 import { select } from './selection.ts';
 import { session } from './session.ts';
 import { clip, openProject } from './testing.ts';
-import { changeLiveVideo } from './track-upkeep.ts';
+import { changeLiveGroupSpeed, changeLiveVideo } from './track-upkeep.ts';
 
 const FPS = 30;
 const file = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
@@ -108,6 +108,53 @@ test.each<[string, VideoPatch, number[]]>([
     }
   },
 );
+
+test.each([
+  ['in a group', (clips: Layer[]) => clips],
+  [
+    'outside of groups',
+    (clips: Layer[]) =>
+      clips.flatMap(({ groupId: _, ...one }) =>
+        one.group ? [] : { ...one, trackId: one.id.endsWith('sound') ? 'sounds' : 'films' },
+      ),
+  ],
+])('a part of a film %s stays in step with its sound, which wasn’t cut itself', async (_, arranged) => {
+  openProject(arranged([...placed('one', 0, 4, film), ...placed('two', 4, 6, next)]), {
+    durationInFrames: 12 * FPS,
+  });
+  session.expandedGroups.add('one');
+  select('one-film');
+  for (const time of [1, 3]) {
+    session.frame = time * FPS;
+    splitAtPlayhead();
+  }
+  const before = structuredClone(session.state.layers);
+  const { id } = before.find(({ src, timing }) => src === file && timing!.start === 1)!;
+  // On the way to another speed.
+  for (const speed of [4, 0.5]) copyLastStep().change(() => changeLiveVideo(id, { speed }));
+  expect(recordEdit()).toBe(true);
+  expect(session.state.layers).toHaveLength(before.length + 2);
+  const frames = played();
+  for (const [frame, second] of [...run(0, 1), ...run(1, 3, 0.5), ...run(3, 4), ...run(10, 12)].entries()) {
+    const { seen, heard } = frames[frame]!;
+    expect([seen.length, heard.length]).toEqual([1, 1]);
+    expect(Math.abs(seen[0]! - second) + Math.abs(heard[0]! - second)).toBeLessThan(1 / FPS + 1e-3);
+  }
+  stepHistory(-1);
+  await expect.poll(() => session.state.layers).toEqual(before);
+});
+
+test.each([
+  ['a film', () => changeLiveVideo('one-film', { speed: 2 })],
+  ['its group', () => changeLiveGroupSpeed('one', 2)],
+])('where %s gets faster, the next film takes its sound along from another track', (_, edit) => {
+  const later = placed('two', 4, 6, next).flatMap(({ groupId: _group, ...one }) => (one.group ? [] : one));
+  later[0]!.trackId = 'row';
+  openProject([...placed('one', 0, 4, film), ...later], { durationInFrames: 12 * FPS });
+  copyLastStep().change(edit);
+  expect(recordEdit()).toBe(true);
+  expect(played()[2 * FPS]).toEqual({ seen: [expect.closeTo(10)], heard: [expect.closeTo(10)] });
+});
 
 test('a film that runs backwards in its group is silent until it runs forwards again', () => {
   openProject([...placed('one', 0, 4, film)], { durationInFrames: 12 * FPS });

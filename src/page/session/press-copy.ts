@@ -49,8 +49,13 @@ export function copyPress(): PressCopy {
   const clips = new Map(project.layers.map((clip) => [clip.id, clip]));
   const tracks = new Map(project.tracks?.map((track) => [track.id, track]));
 
+  /** The clips that the last change has made. */
+  let made: ReadonlySet<string> = new Set();
+
   function restore(): void {
     const { state } = session;
+    if (made.size) state.layers = state.layers.filter(({ id }) => !made.has(id));
+    made = new Set();
     for (const clip of state.layers) {
       const copy = clips.get(clip.id);
       if (copy) restoreTimes(clip, copy);
@@ -65,8 +70,13 @@ export function copyPress(): PressCopy {
 
   function change(edit: () => void): void {
     restore();
+    const known = new Set(session.state.layers.map(({ id }) => id));
     try {
-      edit();
+      try {
+        edit();
+      } finally {
+        made = new Set(session.state.layers.flatMap(({ id }) => (known.has(id) ? [] : [id])));
+      }
       const ends = session.state.layers.map((clip) => clip.timing?.end ?? 0);
       growProject(session.state, Math.max(0, ...ends));
       reconcileEffects();

@@ -1,12 +1,21 @@
 /** Keeps the live document in the form that the timeline and the stage rely on. */
 
-import { clipEnd, clipStart, clipTrackId, replaceInRow } from '#core/clips/clips.ts';
+import {
+  clipEnd,
+  clipStart,
+  clipTrackId,
+  moveVideoClip,
+  playsInStep,
+  replaceInRow,
+} from '#core/clips/clips.ts';
 import { shownVideo } from '#core/clips/content.ts';
-import { filmWithSound } from '#core/clips/own-sounds.ts';
+import { filmWithSound, soundsLeftBehind } from '#core/clips/own-sounds.ts';
 import { normalizeVideo } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import {
   clipSpan,
+  covers,
+  isCutBy,
   leastOverlap,
   nearestFrame,
   projectSeconds,
@@ -24,8 +33,10 @@ import {
 } from '#core/edits/change-video.ts';
 import { coverWhole, dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { completeTimeline } from '#core/edits/editor-form.ts';
+import { followSplit } from '#core/edits/follow-split.ts';
 import { cutToSpan } from '#core/edits/groups/cut-away.ts';
 import { isGroupSpeed, setGroupSpeed } from '#core/edits/groups/group-timing.ts';
+import { cutApart } from '#core/edits/ripple.ts';
 import { bindEffectTracks } from '#core/effects/effect-tracks.ts';
 import { LAMP_PLACEHOLDER } from '#core/effects/looks/lamp.ts';
 import { isSameFile } from '#core/media/media-store.ts';
@@ -81,18 +92,19 @@ export function reconcileEffects(): void {
 }
 
 /**
- * Lets a live film or sound play otherwise. Its effects follow that, and no trim. In a group a film and its sound stay in step; one that
+ * Lets a live film or sound play otherwise. Its effects follow that, and no trim. A film and its sound stay in step, and a group that
  * holds nothing else gets another speed as a whole.
  */
 export function changeLiveVideo(id: string, patch: VideoPatch): void {
   const { state } = session;
   const clip = clipById(id)!;
-  if (!clip.groupId || !(isRetiming(patch) || 'reverse' in patch)) {
+  if (!isRetiming(patch) && !('reverse' in patch)) {
     playOtherwise(id, patch);
     return;
   }
+  cutSoundsAlong(clip);
   const members = groupMembers(state.layers, clip.groupId);
-  const together = filmWithSound(members, clip, isSameFile);
+  const together = filmWithSound(state.layers, clip, isSameFile);
   const group = members.length === together.length ? clipById(clip.groupId) : undefined;
   const rate = group && groupRate(group, clip, patch);
   if (rate) {
@@ -101,12 +113,30 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   }
   dropHidden(members);
   const old = shownVideo(clip, state.fps);
-  keepGroupsFilled(clip, () => {
+  keepInStep(clip, () => {
     for (const one of together) playOtherwise(one.id, one === clip ? patch : sharedPatch(patch, one));
   });
   if (!group) return;
   followSource(state, clipById(group.id)!, group, [old, clipById(id)!.video!]);
   session.effectClipTimes.delete(group.id);
+}
+
+/** Where a film was cut and its sound wasn't, that is cut at the edges of the part which is to play otherwise. */
+function cutSoundsAlong(film: Layer): void {
+  const { state, effectClipTimes } = session;
+  const span = clipSpan(film, projectSeconds(state));
+  const isWhole = (sound: Layer) =>
+    !sound.video?.loop && playsInStep(sound, film, isSameFile) && covers(sound.timing!, span);
+  for (const { id } of state.layers.filter(isWhole)) {
+    // From its end, so that the first part stays the one to cut.
+    for (const time of [span.end, span.start]) {
+      const sound = clipById(id)!;
+      if (!isCutBy(time, clipSpan(sound, span.end))) continue;
+      const parts = cutApart(state, sound, time, 0, `layer-${crypto.randomUUID()}`) as [Layer, Layer];
+      followSplit(state, ...parts);
+      for (const part of parts) effectClipTimes.set(part.id, { ...part.timing! });
+    }
+  }
 }
 
 /** Takes from members of a cut group what that hides of them: it would else be seen, or take the place of what is. */
@@ -135,10 +165,28 @@ export function changeLiveGroupSpeed(id: string, speed: number): void {
   const group = clipById(id)!;
   const { start, end } = clipSpan(group, projectSeconds(session.state));
   const longer = (end - start) * ((group.groupSpeed ?? 1) / speed - 1);
-  keepGroupsFilled(group, () => {
+  keepInStep(group, () => {
     setGroupSpeed(session.state, id, speed, stayingClips(id, longer));
     // All effects have followed.
     rememberClipTimes();
+  });
+}
+
+/** Runs an edit that lets a clip end earlier or later. Its groups end with it, and films that move take their sounds along. */
+function keepInStep(clip: Layer, edit: () => void): void {
+  const { state } = session;
+  const before = state.layers;
+  keepGroupsFilled(clip, edit);
+  const now = new Map(state.layers.map((layer) => [layer.id, layer]));
+  const moved = before.flatMap((layer): [Layer, number][] => {
+    const delta = clipStart(now.get(layer.id) ?? layer) - clipStart(layer);
+    return Math.abs(delta) < SAME_TIME ? [] : [[layer, delta]];
+  });
+  const sounds = soundsLeftBehind(before, new Map(moved), isSameFile);
+  const deltas = new Map(sounds.map(({ clip: sound, delta }) => [sound.id, delta]));
+  state.layers = state.layers.map((layer) => {
+    const delta = deltas.get(layer.id);
+    return delta ? moveVideoClip(layer, clipStart(layer) + delta) : layer;
   });
 }
 

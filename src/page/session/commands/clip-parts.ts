@@ -1,6 +1,6 @@
 /** Cutting a sound, or a film, down to some of its parts. The picture that belongs to a sound is cut with it. */
 import { isAloneOnTrack, pictureFor, playsInStep } from '#core/clips/clips.ts';
-import { picturesOf } from '#core/clips/own-sounds.ts';
+import { picturesOf, soundsLeftBehind } from '#core/clips/own-sounds.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import { keepParts, type RemovedParts } from '#core/edits/kept-parts.ts';
@@ -96,17 +96,18 @@ function giveRoom(project: Project, sounds: readonly string[]): void {
 export function slideClips(shifts: readonly Shift[], leaving: readonly string[]): void {
   const deltas = new Map(shifts.map(({ clip, delta }) => [clip, delta]));
   const { layers } = session.state;
-  const staying = layers.filter(({ id, src }) => isAudioSource(src) && !leaving.includes(id));
-  const pairs = staying.map((sound) => ({
-    sound,
-    films: picturesOf(layers, sound, isSameFile),
-  }));
-  const isLeft = pairs.some(({ films }) => films.some(({ id }) => leaving.includes(id)));
-  const sounds = (isLeft ? [] : pairs).flatMap(({ sound, films }): Shift[] => {
-    const delta = films[0] && deltas.get(films[0]);
-    const isTaken = delta && !deltas.has(sound) && films.every((film) => deltas.get(film) === delta);
-    return isTaken ? [{ clip: sound, delta }] : [];
-  });
+  const isStaying = ({ id }: Layer) => !leaving.includes(id);
+  const isLeft =
+    leaving.length > 0 &&
+    layers.some(
+      (sound) =>
+        isAudioSource(sound.src) &&
+        isStaying(sound) &&
+        !picturesOf(layers, sound, isSameFile).every(isStaying),
+    );
+  const sounds = isLeft
+    ? []
+    : soundsLeftBehind(layers, deltas, isSameFile).filter(({ clip }) => isStaying(clip));
   transact(session.state, (copy) => {
     applyShifts(copy, [...shifts, ...sounds]);
     giveRoom(

@@ -17,6 +17,7 @@ test('a failure keeps its words in English, and the file it names in every langu
   setLocale('en');
   expect(failures.map(failureForPeople)).toEqual(failures);
   expect(failureForPeople('ENOSPC: no space left on device, write')).toBe('The disk is full.');
+  expect(failureForPeople("ENOENT: no such file or directory, mkdir 'E:'")).toMatch(/^The file or folder/);
   setLocale('ja');
   expect(failures.map(failureForPeople)).toEqual([
     'フォルダーが見つかりません: /films/a: b',

@@ -34,8 +34,11 @@ const REASONS = localized(
 /** By the code that a system's error begins with. What follows it says nothing to a person. */
 const SYSTEM_FAILURES = localized((): Record<string, string> => {
   const isRefused = t('이 파일이나 폴더를 쓸 권한이 없습니다.');
+  const isFull = t('디스크에 남은 공간이 없습니다.');
   return {
-    ENOSPC: t('디스크에 남은 공간이 없습니다.'),
+    ...{ ENOSPC: isFull, EDQUOT: isFull },
+    // A drive may be unplugged, too.
+    ENOENT: t('파일이나 폴더를 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.'),
     ...{ EACCES: isRefused, EPERM: isRefused, EROFS: isRefused },
   };
 });

@@ -10,6 +10,8 @@ import { holdMedia } from '#core/media/media-holds.ts';
 import { isKnownMedia, mediaBlob, registerMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
+import { holdGesture } from '../kit/gesture-idle.ts';
+import { pause } from '../kit/next-frame.ts';
 import { copySelection } from '../session/commands/clipboard.ts';
 import { whenShown } from '../session/first-show.ts';
 import { commit, markSaved, stepHistory } from '../session/history/history.ts';
@@ -43,9 +45,13 @@ test('what is edited while a project opens is given up only if the person agrees
   markSaved();
   session.fileHandle = {} as FileSystemFileHandle;
   const openAndEdit = async (x: number, answer: string) => {
+    const release = holdGesture();
     const opening = openInstead(testProject([]));
+    // Somebody is still dragging when all is ready.
+    await pause(50);
     layer('a').placement.x = x;
     commit();
+    release();
     await Promise.all([opening, page.getByRole('button', { name: answer }).click()]);
   };
   await expect(openAndEdit(20, '취소')).rejects.toThrow();

@@ -8,6 +8,7 @@ import { knownMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { qsa } from '../kit/elements.ts';
+import { gesturesEnded } from '../kit/gesture-idle.ts';
 import { giveTyped } from '../kit/typing.ts';
 import { checkMedia } from '../media/decode.ts';
 import { holdUntilShown } from '../session/first-show.ts';
@@ -93,6 +94,8 @@ export async function openInstead(
   await replaceDamagedFiles(project);
   await checkMedia(project);
   const steps = history && (await withCurrentStep(history));
+  // What a hand holds would go on in the other project.
+  await gesturesEnded();
   if (!isWanted()) throw new DOMException('Another project was chosen', 'AbortError');
   // A large project takes a while, in which the person may have gone on editing.
   if (!(await mayLoseWork())) throw new Error(t('프로젝트 열기를 취소했습니다.'));

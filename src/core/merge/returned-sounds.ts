@@ -32,6 +32,7 @@ export function sharePartings([base, ...sides]: Sides): void {
   const held = base.layers.filter(({ groupId, video }) => groupId && video);
   if (!held.length) return;
   const before = byId(base.layers);
+  leaveAlike(base, held, clipsById(sides));
   for (const [side, other] of bothWays(sides)) {
     const [own, theirs] = clipsById([side, other]);
     // What was put into a group meanwhile that is dissolved leaves it with the rest.
@@ -84,6 +85,24 @@ export function sharePartings([base, ...sides]: Sides): void {
       continue;
     }
     for (const [index, project] of [base, side].entries()) Object.assign(project, copies[index]);
+  }
+}
+
+/** What both have taken out of its group has left that in the base, too. */
+function leaveAlike(
+  base: Project,
+  held: readonly Layer[],
+  sides: readonly ReadonlyMap<string, Layer>[],
+): void {
+  const ids = held.flatMap(({ id }) =>
+    sides.every((clips) => clips.has(id) && !clips.get(id)!.groupId) ? id : [],
+  );
+  const copy = { ...base };
+  try {
+    if (ids.length) moveGroupMembers(copy, ids, null);
+    Object.assign(base, copy);
+  } catch {
+    // It would lie too far outside, or leave its scene.
   }
 }
 

@@ -1384,4 +1384,13 @@ testMerges([
     local: [person('removeEffect', { clip: 'box', effect: zoom })],
     remote: [agent('speed', { clip: 'film', speed: 2 })],
   },
+  {
+    name: 'a film that both have taken out of its group goes on right behind the still that the agent puts into it',
+    layers: held,
+    local: [person('leave', { clip: 'inner' })],
+    remote: [
+      agent('leave', { clip: 'inner' }),
+      agent('freeze', { clip: 'inner', at: 7, duration: 1, id: 'still' }),
+    ],
+  },
 ]);

@@ -132,8 +132,9 @@ const isTimed = ({ timing }: Layer): boolean => timing?.start !== undefined && t
 
 /** What none of the sides has written, and operations have only needed, isn't written now. Changes the project. */
 export function leaveOut(project: Project, sides: readonly Project[]): void {
-  // A document that doesn't say how long it is lasts as long as its clips.
-  const isLonger = namedEnd(project) > Math.max(0, ...project.layers.map(({ timing }) => timing?.end ?? 0));
+  // A document that doesn't say how long it is lasts as long as what is seen of its clips.
+  const outside = project.layers.filter(({ groupId }) => !groupId);
+  const isLonger = namedEnd(project) > Math.max(0, ...outside.map(({ timing }) => timing?.end ?? 0));
   for (const key of ['fps', 'durationInFrames'] as const) {
     if (sides.every((side) => side[key] === undefined) && !isLonger) Reflect.deleteProperty(project, key);
   }

@@ -1393,4 +1393,11 @@ testMerges([
       agent('freeze', { clip: 'inner', at: 7, duration: 1, id: 'still' }),
     ],
   },
+  {
+    name: 'a range that one agent sets can still be put out where the other one ends a group earlier than its music',
+    layers: [held[0]!, held[2]!],
+    local: [otherAgent('trimGroup', { clip: 'box', edge: 'end', to: 2.8 })],
+    remote: [agent('output', { start: 0.8, end: 4.6 })],
+    isUnsaved: true,
+  },
 ]);

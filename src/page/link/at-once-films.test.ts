@@ -454,6 +454,15 @@ testMerges([
     form: 'saved',
     saved: 1,
   },
+  {
+    name: 'a film that both begin with an earlier second gets no longer where the agent then turns it',
+    layers: [film],
+    local: [person('trimAlong', { clip: 'film', edge: 'start', to: 4.2 })],
+    remote: [
+      agent('trimAlong', { clip: 'film', edge: 'start', to: 4.2 }),
+      agent('reverse', { clip: 'film' }),
+    ],
+  },
 ]);
 
 test('nobody has to choose where a film begins once one side has deleted the one before, with its sound and the gap, and the other one has stopped that', () => {

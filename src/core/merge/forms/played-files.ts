@@ -66,7 +66,8 @@ export function holdFilms(sides: Sides): void {
   for (const [index, side] of sides.entries()) {
     const own = films[index]!.filter((clip) => changed.has(nameOf(clip)));
     const parts = listsBy(own, (clip) => wholeIn(clip) ?? clip);
-    for (const [film, pieces] of parts) notePieces({ film, pieces, base, side }, notes);
+    const others = films.flatMap((clips, place) => (place && place !== index ? clips : []));
+    for (const [film, pieces] of parts) notePieces({ film, pieces, base, side, others }, notes);
   }
   for (const [clip, { note, isLater }] of notes) hold(clip, note, isLater);
 }
@@ -97,6 +98,8 @@ interface Pieces {
   pieces: readonly Film[];
   base: Project;
   side: Project;
+  /** The films of the other side. */
+  others: readonly Film[];
 }
 
 const playsAlike = (a: Film, b: Film) => a.src === b.src && !a.video.reverse === !b.video.reverse;
@@ -129,10 +132,10 @@ interface Note {
   isLater: boolean;
 }
 
-function notePieces({ film, pieces, base, side }: Pieces, notes: Map<Film, Note>): void {
+function notePieces({ film, pieces, ...copies }: Pieces, notes: Map<Film, Note>): void {
   const usual = asItIs(film);
   const others = pieces.filter((clip) => !isHeld(clip) && !playsAlike(clip, film));
-  const shown = clipContent(film, projectSeconds(base));
+  const shown = clipContent(film, projectSeconds(copies.base));
   const isLater = (clip: Film) => {
     const { from } = clip.partOf ?? { from: 0 };
     return Math.abs(from - contentStart(clip)) < SAME_TIME || from < shown.start || from > shown.end;
@@ -142,7 +145,7 @@ function notePieces({ film, pieces, base, side }: Pieces, notes: Map<Film, Note>
   const first = others.find(({ id }) => id === film.id) ?? (earlier.length === 1 ? earlier[0] : undefined);
   const whole = others.filter((clip) => clip === first || (clip.id !== film.id && isLater(clip)));
   const alike = whole.filter((clip) => playsAlike(clip, whole[0]!));
-  const note = alike.length ? noteFor({ film, pieces: alike, base, side }) : usual;
+  const note = alike.length ? noteFor({ film, pieces: alike, ...copies }) : usual;
   /** Whether a still shows what the film did then where that was cut. */
   const isStill = ({ src, partOf, video: { freeze } }: Film) => {
     if (!alike.length || freeze === undefined || !partOf || src !== alike[0]!.src) return false;
@@ -153,7 +156,7 @@ function notePieces({ film, pieces, base, side }: Pieces, notes: Map<Film, Note>
   for (const clip of pieces) {
     const isOfWhole = alike.includes(clip) || isStill(clip);
     const isOther = !isOfWhole && others.includes(clip);
-    const own = isOther ? noteFor({ film, pieces: [clip], base, side }) : isOfWhole ? note : usual;
+    const own = isOther ? noteFor({ film, pieces: [clip], ...copies }) : isOfWhole ? note : usual;
     notes.set(clip, { note: own, isLater: isOfWhole && clip !== first });
   }
 }
@@ -163,16 +166,21 @@ function noteFor(change: Pieces): Played {
 }
 
 /** What plays the other way: all of the film, all that was cut off it, or what a side had left of that. */
-function turned({ film, pieces, base, side }: Pieces): Played {
+function turned({ film, pieces, base, side, others }: Pieces): Played {
   const usual = asItIs(film);
   const noteOf = (played: Span): Played => {
     const [from, to] = contentOf(usual, played);
     return { ...usual, ...played, from, to, isBack: !usual.isBack };
   };
+  const played = extentOf(pieces);
+  const isAlike = (other: Film) =>
+    other.id === film.id && playsAlike(other, film) && projectEqual(stretchOf(other), played);
+  // Both have trimmed it alike, so that was done before.
+  if (others.some(isAlike)) return noteOf(played);
   const [first] = [...pieces].sort((a, b) => contentStart(a) - contentStart(b));
   const cut = first!.partOf?.from ?? usual.from;
   const rest = cut > usual.from && cut < usual.to ? [stretchIn(usual, { start: cut, end: usual.to })] : [];
-  const notes = [stretchOf(film), ...rest, extentOf(pieces)].map(noteOf);
+  const notes = [stretchOf(film), ...rest, played].map(noteOf);
   const movedBy = (note: Played) => {
     const clip = { ...first!, video: { ...first!.video } };
     hold(clip, note, false);

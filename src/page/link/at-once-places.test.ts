@@ -1667,4 +1667,13 @@ testMerges([
     ],
     remote: [{ ...agent('trim', { clip: 'take0', edge: 'start', to: 13.666667 }), isByHand: true }],
   },
+  {
+    name: 'a sound that the person has drawn to a faster one makes room with its film for what the agent puts before both',
+    layers: takes.slice(0, 2),
+    local: [person('speed', { clip: 'take0-audio', speed: 2 })],
+    remote: [
+      agent('insertFilm', { before: 'take1-audio', id: 'new', length: 1.2 }),
+      agent('hideTrack', { track: 'new', clips: ['new'] }),
+    ],
+  },
 ]);

@@ -139,6 +139,7 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         const hasMoved = place.hasMoved || moved.has(place.part);
         const whole = hasMoved ? undefined : (before.get(place.id) ?? before.get(place.part));
         if (whole) return whole.start > old - SLACK;
+        if (place.isPushed && next.has(place.id)) return true;
         // What lay before them may lie between them since.
         const isBetween = earlier.has(place.part) && last > place.start + SLACK;
         return !isBetween && beginOf(place) > starts[index]! - SLACK;

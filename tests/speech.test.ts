@@ -176,6 +176,21 @@ test('a long clip is heard to its end, in the language that is spoken', async ()
   await enabled('autoSubtitleStart');
   expect(await text('autoSubtitleError')).toBe('');
   expect((await texts('#autoSubtitleCues input'))[0]).toBe('Hello.');
+  await press('autoSubtitleCancel');
+});
+
+test('nothing is cut by what was said in a file that another program has taken from the clip', async () => {
+  await press('scriptEdit');
+  await inPage(`document.querySelector('.script-line').click()`);
+  const document = JSON.parse(readFileSync(service.projectPath, 'utf8'));
+  const lecture = document.layers.find(({ id }: Layer) => id === 'Lecture');
+  const talk = document.layers.find(({ src }: Layer) => src?.endsWith('#audio'));
+  Object.assign(lecture, { src: talk.src, video: talk.video, timing: { start: 0, end: 6 } });
+  writeFileSync(service.projectPath, JSON.stringify(document));
+  await eventually(async () => expect(await text('status')).toContain('outside'));
+  await press('scriptApplyPack');
+  expect(await text('scriptError')).toBe('The project has changed meanwhile. Try again.');
+  await press('scriptClose');
 });
 
 test('subtitles of a film that was cut wait for their corrections, too', async () => {

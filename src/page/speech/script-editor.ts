@@ -194,6 +194,8 @@ export function installScriptEditor(): ClipDialog {
     try {
       const { clip } = listening;
       if (!clip || !script) throw new Error(t('클립이 삭제되었습니다.'));
+      // An agent may have given the clip another file, in which other things are said at these times.
+      if (known() !== script.transcript) throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
       if (cut(clip, keptParts(script, clip), pack, script.marked.size)) listening.dialog.close();
       // The status line lies behind the dialog.
       else throw new Error(control('status').textContent);

@@ -11,6 +11,8 @@ import { DEFAULT_LIGHT, LIGHT_RANGES, wholeTurn } from '../effects/looks/light.t
 import { DEFAULT_SHADOW, SHADOW_RANGES } from '../effects/looks/shadow.ts';
 import { animatedValue, animationChannels, MAX_KEYS } from '../effects/motion/animation.ts';
 import { MOVE_DEFAULTS } from '../effects/motion/move-path.ts';
+import { OUTLINE_PIXELS } from '../graphics/graphic-paint.ts';
+import { BORDER_PIXELS, LONGEST_DASH } from '../graphics/shape/shapes.ts';
 import type { Animation, BlurMode, Effect, PresetId } from '../records/effects.ts';
 import type { Layer, Size } from '../records/project.ts';
 
@@ -203,6 +205,16 @@ export function carryShadow(shadow: unknown, change: StageChange): void {
   const { angle, longer } = carried(old, change.map);
   if (isTurned(change.map)) shadow.angle = angle;
   if (isFiniteNumber(distance)) limit(shadow, 'distance', distance * longer, SHADOW_RANGES.distance, change);
+}
+
+/** The border, the roundings and the outlines of a shape keep their size when that grows, but not when its stage does. */
+export function carryShape({ shape }: Layer, change: StageChange): void {
+  if (!shape || shape.scaleStroke) return;
+  const k = growth(change.map);
+  for (const record of [shape, ...recordsIn(shape.corners)]) scaleFields(record, BORDER_PIXELS, k, change);
+  for (const outline of recordsIn(shape.outlines)) scaleFields(outline, OUTLINE_PIXELS, k, change);
+  const { strokeDashArray: dashes } = shape;
+  if (dashes) shape.strokeDashArray = dashes.map((length) => Math.min(LONGEST_DASH, round4(length * k)));
 }
 
 function scaleFields(record: unknown, fields: PixelFields, k: number, change: StageChange): void {

@@ -211,11 +211,14 @@ export function checkImageSource(src: unknown): string {
   return src;
 }
 
+/** What of an outline counts pixels, and what it may hold. */
+export const OUTLINE_PIXELS = { width: [1, 30], gap: [0, 20] } as const;
+
 export function normalizeOutlineStack(value: unknown = []): Outline[] {
   demand(Array.isArray(value) && value.length <= 4);
   return Array.from(value, (band: unknown) => {
-    demand(isRecord(band) && isColor(band.color) && isNumberIn(band.width, 1, 30));
-    demand(isNumberIn(band.gap, 0, 20) && isNumberIn(band.opacity, 0, 1));
+    demand(isRecord(band) && isColor(band.color) && isNumberIn(band.width, ...OUTLINE_PIXELS.width));
+    demand(isNumberIn(band.gap, ...OUTLINE_PIXELS.gap) && isNumberIn(band.opacity, 0, 1));
     return { color: band.color, width: band.width, gap: band.gap, opacity: band.opacity };
   });
 }

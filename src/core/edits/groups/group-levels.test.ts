@@ -200,6 +200,21 @@ test.each<[string, Partial<Placement>]>([
   expect(after).toEqual(before.map((numbers) => numbers.map((value) => expect.closeTo(value, 1))));
 });
 
+test('the border and the corners of a shape look the same when its reduced group is dissolved', () => {
+  const project = withGroup(place(0, 0, { scale: 0.5 }));
+  const band = { color: '#ff0000', opacity: 1 };
+  const border = { strokeWidth: 12, outerRadius: 40, outlines: [{ ...band, width: 8, gap: 2 }] };
+  const corners = [{ enabled: true, outerRadius: 20 }, null, null, null];
+  const { dimensions } = layer(project, 'in');
+  layer(project, 'in').shape = normalizeShape({ ...dimensions, ...border, corners });
+  layer(project, 'in2').shape = normalizeShape({ ...dimensions, ...border, scaleStroke: true });
+  dissolveGroup(project, 'g');
+  const [free, scaled] = ['in', 'in2'].map((id) => layer(savable(project), id).shape!);
+  expect(free).toMatchObject({ strokeWidth: 6, outerRadius: 20, outlines: [{ width: 4, gap: 1 }] });
+  expect(free!.corners![0]!.outerRadius).toBe(10);
+  expect(scaled).toMatchObject(border);
+});
+
 test.each<[string, Partial<Placement>]>([
   ['turned', { rotation: 70 }],
   ['mirrored', { flipX: true }],

@@ -28,7 +28,14 @@ import { trimVideoClip } from '../clip-cuts.ts';
 import { clipRanges } from '../clip-shift.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
 import { completePlacement } from '../reframe.ts';
-import { carryEffect, carryShadow, carryStrength, focusEffect, type StageChange } from '../stage-looks.ts';
+import {
+  carryEffect,
+  carryShadow,
+  carryShape,
+  carryStrength,
+  focusEffect,
+  type StageChange,
+} from '../stage-looks.ts';
 import { transact } from '../transaction.ts';
 import { cutToSpan, dropCutAway } from './cut-away.ts';
 import { splitTrack } from './group-edit.ts';
@@ -221,6 +228,7 @@ function carryLooks(project: Project, clip: Layer, from: Matrix, to: Matrix): vo
     carryStrength(effect, map);
   }
   carryShadow(clip.shadow, change);
+  carryShape(clip, change);
 }
 
 /** Whether a clip is turned into the direction of its moves for as long as it is shown. */

@@ -98,13 +98,21 @@ export function shapeLabel(shape: Pick<ShapeRecord, 'type'>): string {
   return t(SHAPE_PRESETS.find(({ id }) => id === shape.type)?.label ?? '도형');
 }
 
+/** What of a border counts pixels of the stage, unless it grows with the shape, and what it may hold. */
+export const BORDER_PIXELS = {
+  strokeWidth: [0, 2048],
+  outerRadius: [0, 4096],
+  innerRadius: [0, 4096],
+} as const;
+export const LONGEST_DASH = 2048;
+
 const RANGES = [
   ['width', 1, LARGEST_SHAPE, 'whole'],
   ['height', 1, LARGEST_SHAPE, 'whole'],
   ['sides', 3, 32, 'whole'],
-  ['strokeWidth', 0, 2048],
-  ['outerRadius', 0, 4096],
-  ['innerRadius', 0, 4096],
+  ['strokeWidth', ...BORDER_PIXELS.strokeWidth],
+  ['outerRadius', ...BORDER_PIXELS.outerRadius],
+  ['innerRadius', ...BORDER_PIXELS.innerRadius],
   ['topWidth', 0.02, 1],
   ['bottomWidth', 0.02, 1],
   ['topOffset', -1, 1],
@@ -181,7 +189,7 @@ function normalizeStroke(value: Record<string, unknown>, shape: ShapeRecord): vo
   if (strokeDashArray !== undefined) {
     demand(Array.isArray(strokeDashArray) && strokeDashArray.length >= 1 && strokeDashArray.length <= 32);
     const lengths = Array.from(strokeDashArray, (length: unknown) => {
-      demand(isNumberIn(length, 0, 2048));
+      demand(isNumberIn(length, 0, LONGEST_DASH));
       return length;
     });
     demand(lengths.some((length) => length > 0));
@@ -255,11 +263,11 @@ function normalizeCorners(value: unknown, shape: ShapeRecord): (ShapeCorner | nu
     demand(typeof enabled === 'boolean');
     const result: ShapeCorner = { enabled };
     if (outerRadius !== undefined) {
-      demand(isNumberIn(outerRadius, 0, 4096));
+      demand(isNumberIn(outerRadius, ...BORDER_PIXELS.outerRadius));
       result.outerRadius = outerRadius;
     }
     if (innerRadius !== undefined) {
-      demand(isNumberIn(innerRadius, 0, 4096));
+      demand(isNumberIn(innerRadius, ...BORDER_PIXELS.innerRadius));
       result.innerRadius = innerRadius;
     }
     return result;

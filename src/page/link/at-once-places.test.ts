@@ -1608,6 +1608,15 @@ testMerges([
     remote: [agent('newClip', { id: 'card', track: 'main', start: 14, end: 16 })],
   },
   {
+    name: 'what both put behind the last take begins when that ends though the person reorders the takes',
+    layers: takes.slice(0, 2),
+    local: [
+      person('newClip', { id: 'end', track: 'main', start: 8, end: 10 }),
+      person('reorder', { clip: 'take1', before: 'take0' }),
+    ],
+    remote: [agent('newClip', { id: 'credits', track: 'main', start: 8, end: 10 })],
+  },
+  {
     name: 'a take that the person puts before another one lies there though the agent moves that behind it',
     layers: takes.slice(0, 2),
     local: [person('reorder', { clip: 'take1', before: 'take0' })],

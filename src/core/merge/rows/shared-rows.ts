@@ -294,9 +294,15 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     const late = lates[0] + lates[1];
     // The other side may have put it before others, which nobody has moved away.
     need(!late || order.at(-1) === row[0].at(-1)!.id);
-    for (const id of order) {
+    // Behind the last one that was there nothing makes room: what both have put there begins at the same time.
+    const last = order.findLastIndex((id) => known[0]!.has(id));
+    const sideOf = (place: number) => known.findIndex((side) => side.has(order[place]!));
+    let free = start;
+    for (const [place, id] of order.entries()) {
       const copies = known.map((side) => side.get(id));
+      if (place > last + 1 && sideOf(place) !== sideOf(place - 1)) end = free;
       end = lay(id, copies, () => (id === order.at(-1) ? end + late : end)) + (gaps.get(id) ?? 0);
+      if (place <= last) free = end;
     }
     if (row === main) joined = new Map(places);
   }

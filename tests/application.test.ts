@@ -55,11 +55,16 @@ async function editorOf(started: StartedApplication, name: string): Promise<Host
   });
 }
 
+/** Only what a person presses opens windows. */
+const press = ({ window }: Editor, selector: string) =>
+  (window as ChromiumWindow).session.send('Runtime.evaluate', {
+    expression: `document.querySelector('${selector}').click()`,
+    userGesture: true,
+  });
+
 /** Gives a panel its own window. */
 async function detach(editor: Editor, panel: string): Promise<HostWindow> {
-  const expression = `document.querySelector('[data-detach="${panel}"]').click()`;
-  const { session } = editor.window as ChromiumWindow;
-  await session.send('Runtime.evaluate', { expression, userGesture: true });
+  await press(editor, `[data-detach="${panel}"]`);
   return eventually(async () => {
     const isThere = `document.querySelector('.detached-window [data-detach="${panel}"]') !== null`;
     const found = await Promise.all(editor.windows().map((window) => window.evaluate(isThere)));
@@ -461,7 +466,7 @@ test('a number that is being typed when the window closes is the project’s', a
   await started.application.ended;
 });
 
-test('what is typed or imported in a panel’s own window counts when the editor closes', async () => {
+test('what is typed or imported in panels’ own windows counts when the editor closes, and one click opens them again', async () => {
   const file = await createVideoProject({ parent: join(desk.folder, 'panels'), name: 'Panels' });
   const started = await desk.start(file);
   const { projects } = started.application;
@@ -481,6 +486,10 @@ test('what is typed or imported in a panel’s own window counts when the editor
   expect(await projects.close(editor)).toBe(true);
   await projects.drain();
   expect(packedContent(readFileSync(file))).toMatchObject({ tracks: [{ name: 'Titles' }] });
+
+  const again = await projects.open(file);
+  await press(again, '.reopen-detached');
+  await eventually(() => expect(again.windows()).toHaveLength(3));
   void started.application.quit();
   await started.application.ended;
 });

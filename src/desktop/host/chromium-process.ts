@@ -42,6 +42,8 @@ const switches = [
   '--disable-renderer-backgrounding',
   '--disable-background-timer-throttling',
   '--autoplay-policy=no-user-gesture-required',
+  // One click opens the windows of several panels again.
+  '--disable-popup-blocking',
   // The stage is drawn in software where there is no graphics card.
   '--enable-unsafe-swiftshader',
 ];

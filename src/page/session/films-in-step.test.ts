@@ -65,7 +65,7 @@ const run = (from: number, to: number, speed = 1) =>
 test.each<[string, VideoPatch, number[]]>([
   ['another speed', { speed: 2 }, [0, 4, 2]],
   ['a speed that ends between two frames', { speed: 1.7 }, [0, 4, 1.7]],
-  ['another start', { start: 1 }, [1, 4]],
+  ['another start', { start: 2 }, [2, 4]],
   ['another end', { end: 3 }, [0, 3]],
   ['all of them', { start: 1, end: 3, speed: 0.5 }, [1, 3, 0.5]],
 ])(
@@ -130,6 +130,10 @@ test.each([
   }
   const before = structuredClone(session.state.layers);
   const { id } = before.find(({ src, timing }) => src === file && timing!.start === 1)!;
+  copyLastStep().change(() => changeLiveVideo(id, { speed: 2 }));
+  // The old value comes again when that is given up.
+  copyLastStep().change(() => changeLiveVideo(id, { speed: 1 }));
+  expect(session.state.layers).toEqual(before);
   // On the way to another speed.
   for (const speed of [4, 0.5]) copyLastStep().change(() => changeLiveVideo(id, { speed }));
   expect(recordEdit()).toBe(true);
@@ -155,6 +159,31 @@ test.each([
   expect(recordEdit()).toBe(true);
   expect(played()[2 * FPS]).toEqual({ seen: [expect.closeTo(10)], heard: [expect.closeTo(10)] });
 });
+
+test.each(['film', 'sound'])(
+  'a whole %s gets faster together with what was cut of the other one',
+  (whole) => {
+    openProject([...placed('one', 0, 4, film), ...placed('two', 4, 6, next)], { durationInFrames: 12 * FPS });
+    session.expandedGroups.add('one');
+    select(whole === 'film' ? 'one-sound' : 'one-film');
+    for (const time of [1, 2]) {
+      session.frame = time * FPS;
+      splitAtPlayhead();
+    }
+    // A word is taken out.
+    session.state.layers = session.state.layers.filter(({ timing }) => timing!.start !== 1);
+    recordEdit();
+    copyLastStep().change(() => changeLiveVideo(`one-${whole}`, { speed: 2 }));
+    expect(recordEdit()).toBe(true);
+    const frames = played();
+    for (const [frame, second] of [...run(0, 4, 2), ...run(10, 12)].entries()) {
+      const { seen, heard } = frames[frame]!;
+      const isOut = second > 0.99 && second < 1.99;
+      expect([seen.length, heard.length]).toEqual(isOut ? (whole === 'film' ? [1, 0] : [0, 1]) : [1, 1]);
+      for (const time of [...seen, ...heard]) expect(Math.abs(time - second)).toBeLessThan(2 / FPS + 1e-3);
+    }
+  },
+);
 
 test('a film that runs backwards in its group is silent until it runs forwards again', () => {
   openProject([...placed('one', 0, 4, film)], { durationInFrames: 12 * FPS });

@@ -34,7 +34,7 @@ import {
 import { coverWhole, dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { completeTimeline } from '#core/edits/editor-form.ts';
 import { followSplit } from '#core/edits/follow-split.ts';
-import { cutToSpan } from '#core/edits/groups/cut-away.ts';
+import { cutToSpan, playedVideo } from '#core/edits/groups/cut-away.ts';
 import { isGroupSpeed, setGroupSpeed } from '#core/edits/groups/group-timing.ts';
 import { cutApart } from '#core/edits/ripple.ts';
 import { bindEffectTracks } from '#core/effects/effect-tracks.ts';
@@ -102,10 +102,14 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
     playOtherwise(id, patch);
     return;
   }
+  // Who gives up a value writes the old one again.
+  const played = playedVideo(state, clip);
+  if (Object.entries(patch).every(([field, value]) => played[field as keyof VideoPatch] === value)) return;
   cutSoundsAlong(clip);
   const members = groupMembers(state.layers, clip.groupId);
   const together = filmWithSound(state.layers, clip, isSameFile);
-  const group = members.length === together.length ? clipById(clip.groupId) : undefined;
+  const isFilm = members.every((member) => together.includes(member) || isPartWith(clip, member));
+  const group = isFilm ? clipById(clip.groupId) : undefined;
   const rate = group && groupRate(group, clip, patch);
   if (rate) {
     changeLiveGroupSpeed(group.id, rate);
@@ -119,6 +123,12 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   if (!group) return;
   followSource(state, clipById(group.id)!, group, [old, clipById(id)!.video!]);
   session.effectClipTimes.delete(group.id);
+}
+
+/** Whether a clip plays in step with a longer one that was not cut with it: a film with a part of its sound, or the other way round. */
+function isPartWith(whole: Layer, part: Layer): boolean {
+  const isInStep = playsInStep(whole, part, isSameFile) || playsInStep(part, whole, isSameFile);
+  return isInStep && covers(whole.timing!, clipSpan(part, projectSeconds(session.state)));
 }
 
 /** Where a film was cut and its sound wasn't, that is cut at the edges of the part which is to play otherwise. */

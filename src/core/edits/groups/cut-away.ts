@@ -4,7 +4,7 @@
  */
 import { clone } from '../../base/clone.ts';
 import { newId } from '../../base/ids.ts';
-import { beginLater } from '../../clips/content.ts';
+import { beginLater, shownVideo } from '../../clips/content.ts';
 import { normalizeVideo, playedStretch } from '../../clips/playback.ts';
 import {
   clipSpan,
@@ -98,6 +98,14 @@ export function playedPart(project: Project, clip: Layer): Layer {
   const whole = clipSpan(clip, projectSeconds(project));
   const isWhole = !shared || (shared.start === whole.start && shared.end === whole.end);
   return isWhole ? clip : partOf(clip, whole, shared, project.fps);
+}
+
+/** How a film or sound plays its source: only what is seen or heard of that, where its group was cut. */
+export function playedVideo(project: Project, clip: Layer): VideoSettings {
+  const video = shownVideo(clip, project.fps);
+  if (video.loop || video.freeze !== undefined) return video;
+  const { start, end } = shownVideo(playedPart(project, clip), project.fps);
+  return { ...video, start, end };
 }
 
 /**

@@ -3,6 +3,7 @@
 import { clone } from '#core/base/clone.ts';
 import { isAudioSource, playedStretch } from '#core/clips/playback.ts';
 import { isRetiming, type VideoPatch } from '#core/edits/change-video.ts';
+import { playedVideo } from '#core/edits/groups/cut-away.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, VideoSettings } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
@@ -20,7 +21,6 @@ import { active, playheadTime, session } from '../../session/session.ts';
 import { showRefusal, status } from '../../session/status.ts';
 import { changeLiveVideo } from '../../session/track-upkeep.ts';
 import { fitDisplay, trimFrame, typedEnd } from './video-edits.ts';
-import { playedVideo } from './video-values.ts';
 
 type PlayingClip = Layer & { video: VideoSettings };
 
@@ -56,7 +56,7 @@ const number = (id: string, key: NumberKey, initial?: number): NumberField<Playi
   ...{ id, initial },
   // The model knows what fits, and says why another value doesn't.
   limits: [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY],
-  stored: (clip) => playedVideo(clip, session.state)[key],
+  stored: (clip) => playedVideo(session.state, clip)[key],
   write: (clip, value) => change(clip, { [key]: key === 'end' ? typedEnd(clip.video, value) : value }),
 });
 

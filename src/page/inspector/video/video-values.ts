@@ -1,26 +1,17 @@
 /** What the video tab shows of a clip that plays a film or a sound. */
-import { shownVideo } from '#core/clips/content.ts';
 import { isAudioSource, normalizeVideo, playedStretch } from '#core/clips/playback.ts';
-import { playedPart } from '#core/edits/groups/cut-away.ts';
+import { playedVideo } from '#core/edits/groups/cut-away.ts';
 import { rangeFrames } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
-import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import type { ControlStates } from '../../kit/control-states.ts';
 import { dbText, panText } from './level-text.ts';
 
 /** The speeds that have an entry of their own in the list. */
 const SPEEDS: ReadonlySet<number> = new Set([0.25, 0.5, 1, 1.5, 1.7, 2, 4, 8]);
 
-/** How a clip plays its source: only what is seen or heard of it, where its group was cut. */
-export function playedVideo(clip: Layer, project: Project): VideoSettings {
-  const video = shownVideo(clip, project.fps);
-  if (video.loop || video.freeze !== undefined) return video;
-  const { start, end } = shownVideo(playedPart(project, clip), project.fps);
-  return { ...video, start, end };
-}
-
 export function videoStates(clip: Layer, project: Project): ControlStates {
-  const video = playedVideo(clip, project);
+  const video = playedVideo(project, clip);
   const { duration, fps, start, end, speed, muted, hasAudio, volume, freeze } = video;
   const isSound = isAudioSource(clip.src);
   const isHeld = freeze !== undefined;

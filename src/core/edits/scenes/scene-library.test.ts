@@ -355,6 +355,19 @@ describe('a scene in the library', () => {
     expect(placed).toMatchObject(project.layers.slice(0, 2).map(({ placement }) => placement));
   });
 
+  test('looks the same on another canvas, borders and corners too', () => {
+    const shape = normalizeShape({ strokeWidth: 12, outerRadius: 30 });
+    const title = testClip('a', { ...at(0, 3), shape, dimensions: { width: 400, height: 300 } });
+    const project = testProject([title], { scenes: [{ id: 's', name: 'S', start: 0, end: 3 }] });
+    registerSceneArea(project, 's');
+    const asset = importSceneAsset(project, extractScene(project, 's'), 'S');
+    asset.bounds = { x: 0, y: 0, width: 1280, height: 720 };
+    const target = testProject([], { width: 2560, height: 1440, assets: project.assets! });
+    const id = placeSceneAsset(target, asset.id, 0);
+    const [placed] = sceneMembers(savable(target), id);
+    expect(placed!.shape).toMatchObject({ strokeWidth: 24, outerRadius: 60 });
+  });
+
   test('leaves films their length where they begin and end between two frames', () => {
     const project = testProject([testClip('a', at(123 / 60, 167 / 60))], {
       ...{ fps: 60, durationInFrames: 180 },

@@ -1,6 +1,6 @@
 /** A chat assistant hands a person a project inside a link. */
 import { readFileSync, writeFileSync } from 'node:fs';
-import type { Page } from 'playwright';
+import type { Page, Route } from 'playwright';
 import { afterAll, expect, test } from 'vitest';
 import { examples, link } from '#core/agent/documents/examples.ts';
 import { encodeProjectHash } from '#core/agent/project-link.ts';
@@ -110,10 +110,16 @@ test('files that a project names are matched by name, or given by hand, and may 
 test('another project that opens meanwhile ends the question for files: later ones come into the film', async () => {
   const page = await editor.open();
   const go = (project: object) => page.evaluate((hash) => location.assign(hash), fragment(project));
+  const slow = new Promise<Route>((asked) => page.route('**/slow.png', asked));
+  await go({ layers: [{ src: `${editor.address}/slow.png` }] });
+  const request = await slow;
   await go({ layers: [{ src: 'a.png' }, { src: 'b.png' }] });
   await page.locator('#agentMediaDialog[open]').waitFor();
   await go({ layers: [{ text: { content: 'Other' } }] });
   await opened(page);
+  // Nobody waits for the first one's picture any more.
+  await Promise.all([page.waitForResponse('**/slow.png'), request.fulfill({ status: 404 })]);
+  await page.waitForTimeout(200);
   writeFileSync(films.path('sea.png'), picture('sea'));
   await dropFiles(page, { x: 700, y: 200 }, [films.path('sea.png')]);
   await says(page, 'sea.png 에셋을 타임라인에 추가했습니다.');

@@ -31,7 +31,7 @@ interface OpenOptions {
 async function openAgentProject(spec: object, { files, fallbackName, isWanted }: OpenOptions): Promise<void> {
   const canceled = t('프로젝트 열기를 취소했습니다.');
   try {
-    const media = await gatherMedia(mediaRequests(spec), files);
+    const media = await gatherMedia(mediaRequests(spec), files, isWanted);
     if (!media) {
       if (isWanted()) status(canceled);
       return;
@@ -60,10 +60,11 @@ async function openAgentProject(spec: object, { files, fallbackName, isWanted }:
   }
 }
 
-/** Null when the person gives up. */
+/** Null when the person gives up, or has chosen another project. */
 async function gatherMedia(
   requests: readonly MediaRequest[],
   files: readonly File[],
+  isWanted: () => boolean,
 ): Promise<LoadedMedia | null> {
   const media: LoadedMedia = new Map();
   for (const request of requests) {
@@ -71,6 +72,7 @@ async function gatherMedia(
     status(t('{0} 불러오는 중…', request.name));
     // The person can still give what can't be fetched.
     const found = await fetchAgentMedia(request).catch(() => null);
+    if (!isWanted()) return null;
     if (found) media.set(request.src, found);
   }
   for (const request of requests) {

@@ -1,7 +1,15 @@
 /** Keeps some parts of a clip and cuts out the rest, with the clips and the effects that belong to it. */
 
 import { clipStart } from '../clips/clips.ts';
-import { clipSpan, projectSeconds, SAME_TIME, setSpan, timeRange } from '../clips/time-span.ts';
+import {
+  clipSpan,
+  leastOverlap,
+  projectSeconds,
+  SAME_TIME,
+  type Span,
+  setSpan,
+  timeRange,
+} from '../clips/time-span.ts';
 import { groupDescendants, groupParent, groupWindow, playedSpan } from '../document/group-model.ts';
 import { separateOverlappingEffects } from '../effects/effect-tracks.ts';
 import { holds } from '../effects/motion/hold.ts';
@@ -10,13 +18,15 @@ import { clipRanges } from './clip-shift.ts';
 import { type ClipPart, dealEffects, partsInPlace } from './deal-effects.ts';
 import { followSplit } from './follow-split.ts';
 import { cutToSpan } from './groups/cut-away.ts';
+import { removeClips } from './remove-clips.ts';
+import { shiftClips } from './ripple.ts';
 import { type KeptPart, silenceParts } from './silence.ts';
 import { transact } from './transaction.ts';
 
 export interface KeepOptions {
   /** Moves the parts together, from the clip's start on; else each stays at its time. */
   pack?: boolean;
-  /** Clips of the same time and part of their source, such as a sound's picture: they are cut alike. */
+  /** Clips that play in step with this one while it lasts, such as a sound's picture or the parts of that: they are cut alike. */
   partners?: readonly string[];
 }
 
@@ -50,7 +60,7 @@ export function keepParts(
     const cuts = [id, ...partners];
     const isWholeGroup =
       group && groupDescendants(copy, group.id).every((member) => cuts.includes(member.id));
-    const [parts] = cuts.map((cut) => cutClip(copy, cut, keep, pack, seconds));
+    const [parts] = cuts.map((cut) => cutAlike(copy, cut, keep, pack, { start, end }));
     if (pack && group) {
       if (isWholeGroup) followParts(copy, group, parts!, seconds);
       shrinkGroup(copy, group, seconds);
@@ -60,6 +70,35 @@ export function keepParts(
     separateOverlappingEffects(copy.tracks ?? [], seconds);
     return removedParts(keep, end - start, 1 / copy.fps);
   });
+}
+
+/** Cuts a clip that lasts as long as `whole`, or is a part of that, to what is kept of it there. */
+function cutAlike(
+  project: Project,
+  id: string,
+  keep: readonly Readonly<KeptPart>[],
+  pack: boolean,
+  whole: Span,
+): ClipPart[] {
+  const seconds = projectSeconds(project);
+  const span = clipSpan(project.layers.find((layer) => layer.id === id)!, seconds);
+  const [first, last] = [span.start - whole.start, span.end - whole.start];
+  const kept = keep
+    .map(([from, to]): KeptPart => [Math.max(from, first) - first, Math.min(to, last) - first])
+    .filter(([from, to]) => to - from > leastOverlap(project));
+  if (!kept.length) {
+    removeClips(project, [id]);
+    return [];
+  }
+  const parts = cutClip(project, id, kept, pack, seconds);
+  const before = keep.reduce((sum, [from, to]) => sum + Math.max(0, Math.min(to, first) - from), 0);
+  const delta = before - Math.max(0, first);
+  if (pack && delta)
+    shiftClips(
+      project,
+      parts.map(({ clip }) => ({ clip, delta })),
+    );
+  return parts;
 }
 
 function cutClip(

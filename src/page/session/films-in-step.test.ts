@@ -9,6 +9,7 @@ import { clipPlacement, soundingClips } from '#core/mix/clip-sound.ts';
 import type { Layer } from '#core/records/project.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { splitAtPlayhead } from './commands/clip-commands.ts';
+import { keepClipParts, soundPartners } from './commands/clip-parts.ts';
 import { recordEdit } from './commands/commands.ts';
 import { stepHistory } from './history/history.ts';
 import { copyLastStep } from './press-copy.ts';
@@ -181,6 +182,35 @@ test.each(['film', 'sound'])(
       const isOut = second > 0.99 && second < 1.99;
       expect([seen.length, heard.length]).toEqual(isOut ? (whole === 'film' ? [1, 0] : [0, 1]) : [1, 1]);
       for (const time of [...seen, ...heard]) expect(Math.abs(time - second)).toBeLessThan(2 / FPS + 1e-3);
+    }
+  },
+);
+
+test.each([true, false])(
+  'a film that was cut loses its pauses with its sound (moved together: %s)',
+  (pack) => {
+    openProject([...placed('one', 0, 4, film)], { durationInFrames: 12 * FPS });
+    session.expandedGroups.add('one');
+    select('one-film');
+    for (const time of [1, 2, 3]) {
+      session.frame = time * FPS;
+      splitAtPlayhead();
+    }
+    const sound = session.state.layers.find(({ id }) => id === 'one-sound')!;
+    const keep: [number, number][] = [
+      [0.5, 0.8],
+      [2.2, 3.5],
+    ];
+    expect(keepClipParts(sound, keep, pack, { with: soundPartners(sound).pictures })).not.toBeNull();
+    const kept = keep.map(([from, to]) => run(from, to));
+    const frames = played().flatMap(({ seen, heard }, frame) =>
+      seen.length || heard.length ? [{ seen, heard, frame }] : [],
+    );
+    expect(frames).toHaveLength(kept.flat().length);
+    for (const [place, second] of kept.flat().entries()) {
+      const { seen, heard, frame } = frames[place]!;
+      expect(frame).toBe(pack ? place : Math.round(second * FPS));
+      expect([seen, heard]).toEqual([[expect.closeTo(second)], [expect.closeTo(second)]]);
     }
   },
 );

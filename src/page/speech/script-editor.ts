@@ -9,7 +9,7 @@ import { type TranscriptLine, transcriptLines } from '#core/speech/transcript-li
 import { control } from '../kit/elements.ts';
 import { showDialog } from '../kit/windows/show-dialog.ts';
 import { seekTo } from '../session/clock.ts';
-import { keepClipParts, soundPartners } from '../session/commands/clip-parts.ts';
+import { keepClipParts, type SoundPartners, soundPartners } from '../session/commands/clip-parts.ts';
 import type { ClipDialog } from '../session/editor-handles.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
@@ -62,7 +62,7 @@ function keptParts(script: Script, clip: Layer): KeptPart[] {
 
 /** One undo step. Tells whether the document took it: if not, the status line says why. */
 function cut(clip: Layer, keep: readonly KeptPart[], pack: boolean, lines: number): boolean {
-  const { picture, ambiguous } = soundPartners(clip);
+  const { pictures, ambiguous } = soundPartners(clip);
   if (ambiguous) {
     throw new Error(
       t(
@@ -70,9 +70,9 @@ function cut(clip: Layer, keep: readonly KeptPart[], pack: boolean, lines: numbe
       ),
     );
   }
-  const cuts = keepClipParts(clip, keep, pack, { with: picture ? [picture] : [] });
+  const cuts = keepClipParts(clip, keep, pack, { with: pictures });
   if (!cuts) return false;
-  const values = [lines, cuts.removed.toFixed(1), picture ? t('화면과 소리') : t('소리\u2060')];
+  const values = [lines, cuts.removed.toFixed(1), pictures.length ? t('화면과 소리') : t('소리\u2060')];
   const text = pack
     ? t('대본에서 {0}문장({1}초)의 {2}를 지우고 남은 부분을 앞으로 붙였습니다.', ...values)
     : t('대본에서 {0}문장({1}초)의 {2}를 지웠습니다. 남은 부분은 원래 자리에 있습니다.', ...values);
@@ -81,7 +81,7 @@ function cut(clip: Layer, keep: readonly KeptPart[], pack: boolean, lines: numbe
 }
 
 /** What a cut of the clip reaches. */
-function scopeText({ picture, ambiguous, video }: ReturnType<typeof soundPartners>): string {
+function scopeText({ pictures: [picture], ambiguous, video }: SoundPartners): string {
   if (ambiguous) {
     return t('같은 파일·같은 시간의 영상 클립이 여러 개라 자를 수 없습니다. 겹친 복제본을 지우세요.');
   }

@@ -214,7 +214,7 @@ test.each<[string, () => Partial<Layer>, Rect, boolean]>([
       const { log } = await runWithFiles({ files: [{ name: 'a.mp4', data }], args: ['-i', 'a.mp4'] });
       expect(parseProbe(log)).toMatchObject({ audio: { codec: 'aac' }, fps: 10 });
       // Silence is still cut out of both.
-      expect(soundPartners(layer('b')).picture).toBe(layer('a'));
+      expect(soundPartners(layer('b')).pictures).toEqual([layer('a')]);
     }
     stepHistory(-1);
     await vi.waitFor(() => expect(layer('a').dimensions).toEqual(whole), 20_000);

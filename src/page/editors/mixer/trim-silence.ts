@@ -57,7 +57,7 @@ export async function trimSilence(clipId: string, pack: boolean): Promise<void> 
       status(t('잘라낼 무음 구간이 없습니다.'));
       return;
     }
-    const { picture, ambiguous } = soundPartners(clip);
+    const { pictures, ambiguous } = soundPartners(clip);
     if (ambiguous) {
       status(
         t(
@@ -67,11 +67,11 @@ export async function trimSilence(clipId: string, pack: boolean): Promise<void> 
       return;
     }
     const cut = keepClipParts(clip, keep, pack, {
-      with: picture ? [picture] : [],
+      with: pictures,
       // Who has turned to another clip meanwhile stays there.
       selects: !session.selectedId || session.selectedId === selectedId,
     });
-    if (cut) status(trimmedText(cut.gaps, cut.removed.toFixed(1), pack, picture !== null));
+    if (cut) status(trimmedText(cut.gaps, cut.removed.toFixed(1), pack, pictures.length > 0));
   } catch (error) {
     showRefusal(error);
   }

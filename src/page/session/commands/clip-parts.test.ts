@@ -29,14 +29,14 @@ beforeEach(() => {
 
 test('a sound finds the one picture that it belongs to', () => {
   expect(soundPartners(layer('sound'))).toMatchObject({
-    picture: layer('film'),
+    pictures: [layer('film')],
     ambiguous: false,
     others: 0,
   });
-  expect(soundPartners(layer('film'))).toMatchObject({ picture: null, video: true });
+  expect(soundPartners(layer('film'))).toMatchObject({ pictures: [], video: true });
   const copy = structuredClone(layer('film'));
   session.state.layers.push({ ...copy, id: 'copy' });
-  expect(soundPartners(layer('sound'))).toMatchObject({ picture: null, ambiguous: true });
+  expect(soundPartners(layer('sound'))).toMatchObject({ pictures: [], ambiguous: true });
 });
 
 test('what is said in a film is heard in its sound, unless that plays backwards', () => {
@@ -174,13 +174,13 @@ test('cutting inside a group takes the empty end off it, and is one undo step', 
   relocateMembers(['sound'], group);
   const before = ids();
   const steps = session.historyIndex;
-  const { picture, others } = soundPartners(layer('sound'));
+  const { pictures, others } = soundPartners(layer('sound'));
   expect(others).toBe(1);
   const keep: [number, number][] = [
     [0, 2],
     [4, 5],
   ];
-  expect(keepClipParts(layer('sound'), keep, true, { with: [picture!] })).toEqual({ gaps: 2, removed: 5 });
+  expect(keepClipParts(layer('sound'), keep, true, { with: pictures })).toEqual({ gaps: 2, removed: 5 });
   expect([layer(group).timing, session.selectedId, ids().length]).toEqual([{ start: 1, end: 4 }, 'sound', 6]);
   expect(session.historyIndex).toBe(steps + 1);
   savable(session.state);

@@ -3,6 +3,7 @@ import { isAloneOnTrack, pictureFor, playsInStep } from '#core/clips/clips.ts';
 import { picturesOf, soundsLeftBehind } from '#core/clips/own-sounds.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
+import { clipSpan, covers } from '#core/clips/time-span.ts';
 import { keepParts, type RemovedParts } from '#core/edits/kept-parts.ts';
 import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { applyShifts, insertHold, type Shift } from '#core/edits/ripple.ts';
@@ -12,13 +13,13 @@ import { isSameFile } from '#core/media/media-store.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { deselectRange } from '../selection.ts';
 import { clipById } from '../selection-sets.ts';
-import { session } from '../session.ts';
+import { sceneSeconds, session } from '../session.ts';
 import { rememberClipTimes, stayingClips } from '../track-upkeep.ts';
 import { finishEdit } from './commands.ts';
 
 export interface SoundPartners {
-  /** The one picture clip that the sound was split off from. */
-  picture: Layer | null;
+  /** The picture clip that the sound was split off from, or the parts into which that was cut. */
+  pictures: readonly Layer[];
   /** There are several such clips, so that none of them can be cut with the sound. */
   ambiguous: boolean;
   /** The clip shows a picture itself and has no partners. */
@@ -123,18 +124,24 @@ export function soundPartners({ id }: Layer): SoundPartners {
   const { layers } = session.state;
   const clip = clipById(id)!;
   const video = !isAudioSource(clip.src);
-  const pictures = video ? [] : pictureFor(layers, clip, isSameFile);
+  const copies = video ? [] : pictureFor(layers, clip, isSameFile);
+  const parts = video || copies.length ? copies : picturesOf(layers, clip, isSameFile);
+  const isPart = (picture: Layer) => covers(clip.timing!, clipSpan(picture, sceneSeconds()));
+  const pictures = copies.length < 2 && parts.every(isPart) ? parts : [];
   return {
-    picture: pictures.length === 1 ? pictures[0]! : null,
-    ambiguous: pictures.length > 1,
+    pictures,
+    ambiguous: copies.length > 1,
     video,
-    others: Math.max(0, groupMembers(layers, clip.groupId).length - 1 - pictures.length),
+    others: Math.max(
+      0,
+      groupMembers(layers, clip.groupId).length - 1 - Math.max(copies.length, pictures.length),
+    ),
   };
 }
 
 /**
  * Keeps these parts of a clip, in seconds from its start, at least one and in whole frames. `pack` closes the gaps.
- * Partners, clips of the same time and part of their source, are cut alike. With `selects` the clip gets selected. One undo
+ * Partners, which play in step with it, are cut alike. With `selects` the clip gets selected. One undo
  * step. Throws, with nothing changed, when a clip can't be cut; null when the document refused the result, which the status
  * line then explains.
  */

@@ -35,6 +35,17 @@ test('the keys of a zoom are set in the panel, and moved, deleted and added on i
   expect(await page.locator('#zoomOptions').evaluate((panel) => (panel as HTMLElement).inert)).toBe(true);
 
   await seek(page, 75);
+  const unkeyed = await value();
+  const slider = await middle(page.locator('#keyValueSlider'));
+  await page.mouse.move(slider.x, slider.y);
+  await page.mouse.down();
+  await expect.poll(value).not.toBe(unkeyed);
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  // Nor does a key stay that the slider made on its way.
+  await expect.poll(value).toBe(unkeyed);
+  expect(await dots.count()).toBe(2);
+
   await page.fill('#keyValueNumber', '2');
   // It is given to the moment at which it was typed.
   await dots.first().click();

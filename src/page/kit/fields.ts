@@ -22,7 +22,7 @@ export interface Subject<T> {
   refuse(reason: unknown): void;
   /**
    * For a subject whose edits reach more than the value, such as the clip's size or other clips: remembers all of that before the
-   * first preview. What it returns brings it back. False, or nothing: the value alone is to be written again.
+   * first value is written. What it returns brings it back. False, or nothing: the value alone is to be written again.
    */
   keep?(): (() => boolean) | null;
 }
@@ -135,6 +135,8 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
     if (!record || (!isGiven && binding.live === false)) return false;
     const read = binding.stored ?? binding.read;
     const before = read ? read(record) : null;
+    const isFirst = !isGiven && !untouched.has(binding);
+    const bringBack = isFirst ? subject.keep?.() : null;
     let isTaken = true;
     try {
       binding.write(record, value);
@@ -145,7 +147,7 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
       return false;
     }
     if (!isGiven) {
-      if (!untouched.has(binding)) untouched.set(binding, { value: before, bringBack: subject.keep?.() });
+      if (isFirst) untouched.set(binding, { value: before, bringBack });
       subject.preview(record);
       return true;
     }

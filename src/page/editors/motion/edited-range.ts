@@ -1,7 +1,8 @@
 /** The range that the effect tab edits, as its keys see it. */
 import { clamp } from '#core/base/checks.ts';
 import type { Subject } from '../../kit/fields.ts';
-import { recordEdit } from '../../session/commands/commands.ts';
+import { recordEdit, selectedClipIds } from '../../session/commands/commands.ts';
+import { keepClips } from '../../session/keep-clips.ts';
 import { motionSegment } from '../../session/live-clips.ts';
 import { draw } from '../../session/refresh.ts';
 import { seenFrame } from '../../session/session.ts';
@@ -16,6 +17,15 @@ export const editedRange: Subject<KeyedRange> = {
   preview: draw,
   commit: recordEdit,
   refuse: showRefusal,
+  // A slider may have made keys on its way, or a value of its own for what followed another one.
+  keep() {
+    const bringBack = keepClips(selectedClipIds());
+    return () => {
+      bringBack();
+      draw();
+      return true;
+    };
+  },
 };
 
 /** The playhead's time in the motion; before and after the range, that of its nearest frame. */

@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { popups } from '../kit/elements.ts';
+import { session } from '../session/session.ts';
 import { askToWrite, fileOfOthers, OvertakenSave, rememberFile, replaceFile } from './outside-writes.ts';
 
 const NAME = 'shared.vbrv';
@@ -39,6 +40,15 @@ test('what somebody puts where the file was deleted is not written over', async 
   await write(await file(), 'theirs');
   await expect(replaceFile(handle, () => write(handle, 'mine'))).rejects.toThrow(OvertakenSave);
   expect(await fileOfOthers(handle)).toBe(NAME);
+});
+
+test("a copy that the person puts over the project's own file is nobody else's", async () => {
+  const [own, chosen] = [await file(), await file()];
+  await rememberFile(own);
+  session.fileHandle = own;
+  await replaceFile(chosen, () => write(chosen, 'mine'));
+  expect(await fileOfOthers(own)).toBeNull();
+  session.fileHandle = null;
 });
 
 test("the browser asks in the panel's own window where the person saves", async () => {

@@ -87,6 +87,9 @@ export async function replaceFile<T>(place: Place, write: () => Promise<T>): Pro
     if (file && stampOf(file) !== seen.get(place)) throw new OvertakenSave();
     const written = await write();
     await rememberFile(place);
+    // The person may choose the project's own file for a copy, which comes with another handle.
+    const own = session.fileHandle;
+    if (own && own !== place && (await own.isSameEntry?.(place))) await rememberFile(own);
     return written;
   }
   return navigator.locks ? navigator.locks.request('vimbrel-save', replace) : replace();

@@ -559,6 +559,19 @@ test('what is started while the application ends opens, whether that ends or not
   expect(await ended).toEqual({ relaunch: [other] });
 });
 
+test('a project keeps the new name that it gets as the application ends', async () => {
+  const parent = join(desk.folder, 'late names');
+  const started = await desk.start(await createVideoProject({ parent, name: 'Before' }));
+  const window = await editorOf(started, 'Before');
+  void request(window, `renameProject('After')`).catch(() => {});
+  await eventually(() => expect(readdirSync(parent)).toEqual(['After.vbrv']));
+  void started.application.quit();
+  await started.application.ended;
+  expect(readdirSync(parent)).toEqual(['After.vbrv']);
+  const [last] = readJson(join(desk.folder, 'user/recent.json'));
+  expect(last).toMatchObject({ root: join(parent, 'After.vbrv'), name: 'After' });
+});
+
 test('a project that can not open says why; closing its window cancels the opening', async () => {
   const broken = projectFolder('Broken', { layers: 'none' });
   const started = await desk.start(broken);

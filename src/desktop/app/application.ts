@@ -169,7 +169,10 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     isQuitting = true;
     const asked = new Set<Editor>();
     const closeMore = async (): Promise<boolean> => {
-      const more = [...projects.editors.values()].filter((editor) => !asked.has(editor));
+      const left = [...projects.editors.values()].filter((editor) => !asked.has(editor));
+      // One that is still opening may be a project that is getting another name.
+      const shown = left.filter(({ loaded }) => loaded);
+      const more = shown.length ? shown : left;
       const closing = more.map((editor) => {
         asked.add(editor);
         return projects.close(editor).catch((error) => {

@@ -35,6 +35,8 @@ export interface Editor {
   loaded: boolean;
   /** The steps before closing, while they run. */
   closing: Promise<boolean> | null;
+  /** Its file gets another path, under which it opens in another window. Settles when that is done or taken back. */
+  moving: Promise<unknown> | null;
   /** The window of the file in which the project lives now. */
   successor: Editor | null;
   /** Gives the project the name that was being typed when its window closed. */

@@ -68,6 +68,13 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     }
   }
 
+  /** Who closes the project meanwhile does so after that: its new name would be taken back. */
+  function move<T>(editor: Editor, work: () => Promise<T>): Promise<T> {
+    const moved = withoutEdits(editor, work);
+    editor.moving = moved.catch(() => {});
+    return moved;
+  }
+
   /** The project shows in another window now. */
   function giveWay(editor: Editor, successor: Editor): void {
     editor.successor = successor;
@@ -150,14 +157,13 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
   }
 
   async function prepareWorkspace(editor: Editor, layout: WorkspaceLayout): Promise<AgentWorkspace> {
-    const { withProjectLock } = editor.service;
     const sourceFile = await packageOf(editor);
     await assertInPlace(editor);
     if (!(await saveEditor(editor))) {
       throw new Error('Save the current edits before preparing an agent workspace');
     }
     const { path: cliPath } = await installTool(tool);
-    return withProjectLock(async () => {
+    return editor.service.withProjectLock(async () => {
       const workspace = await prepareAgentWorkspace(sourceFile, { layout, cliPath });
       if (!workspace.moved) return workspace;
       const undo = () => undoWorkspaceMove(workspace, sourceFile);
@@ -232,7 +238,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
       const before = await packageOf(editor);
       const { name, after } = await renamed(before, typed);
       if (isSamePath(before, after)) return { name, unchanged: true };
-      return withoutEdits(editor, async () => {
+      return move(editor, async () => {
         await assertInPlace(editor);
         if (!(await saveEditor(editor))) throw new Error(t('이름을 바꾸기 전에 현재 변경을 저장하세요'));
         // A project is called after its file, so the document needs no change.
@@ -270,7 +276,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
       await packageOf(editor);
       const layout = given ?? (await askLayout(editor));
       if (!layout) return { canceled: true };
-      return withoutEdits(editor, () => prepareWorkspace(editor, layout));
+      return move(editor, () => prepareWorkspace(editor, layout));
     },
   };
 }

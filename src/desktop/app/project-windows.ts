@@ -225,6 +225,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
         name,
         loaded: false,
         closing: null,
+        moving: null,
         successor: null,
         rename: null,
       };
@@ -351,8 +352,9 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 
   /** Whether the window may go. */
   async function prepareClosing(editor: Editor): Promise<boolean> {
+    await editor.moving;
     // Nobody can have edited what does not show yet.
-    if (editor.window.isClosed || !editor.loaded) return true;
+    if (editor.window.isClosed || editor.successor || !editor.loaded) return true;
     if (!(await mayEndExport(editor))) return false;
     await follow(editor);
     const picture = takeTypedValue(editor).then(() => storeThumbnail(editor));

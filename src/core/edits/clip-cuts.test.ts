@@ -170,6 +170,10 @@ describe('trimming', () => {
     ['inwards where the source is over', { end: 14 }, 'end', 5, [2, 5], [10, 14]],
     ['beyond the end of the source', { end: 14, fps: 10 }, 'start', 5, [5, 6], [13.9, 14]],
     ['backwards beyond its source', { end: 14, fps: 10, reverse: true }, 'start', 5, [5, 6], [10, 10.1]],
+    ['on repeating all of its source', { duration: 18, loop: true }, 'end', 9, [2, 9], [10, 18]],
+    ['on repeating to an earlier end', { end: 14, loop: true }, 'end', 3, [2, 3], [10, 14]],
+    ['on repeating from a later start', { end: 14, loop: true }, 'start', 5, [5, 6], [10, 14]],
+    ['inwards where nothing repeats yet', { loop: true }, 'start', 3, [3, 6], [12, 18]],
   ] as const)('goes %s', (_, video, edge, time, timing, played) => {
     const trimmed = trimVideoClip(videoClip(video), edge, time, 10);
     expect([trimmed.timing!.start, trimmed.timing!.end]).toEqual(timing);

@@ -155,28 +155,32 @@ export function cutClip(clip: Layer, cut: number, id: string): [Layer, Layer] {
 /** Moves an edge of a video or sound clip, outwards only as far as its source reaches. */
 export function trimVideoClip(clip: Layer, edge: 'start' | 'end', time: number, fps: number): Layer {
   const video = edge === 'end' ? shownVideo(clip, fps) : normalizeVideo(clip.video);
-  const { duration, speed, reverse, freeze } = video;
+  const { duration, speed, reverse, freeze, loop } = video;
   const start = clipStart(clip);
   const end = clipEnd(clip);
   const frame = 1 / fps;
   const wanted = roundTo(time, fps);
   const held = freeze !== undefined;
   if (edge === 'start') {
+    // What is seen more than once stays whole: the clip only repeats it for longer or shorter.
+    const repeats = loop && end - start > passSeconds(video) + frame / 2;
     // Seconds of the timeline for which the source goes on before the clip's first moment.
-    const spare = held ? Infinity : (reverse ? duration - video.end : video.start) / speed;
+    const spare = held || repeats ? Infinity : (reverse ? duration - video.end : video.start) / speed;
     const next = Math.max(Math.min(0, start), start - spare, Math.min(end - frame, wanted));
     const timing = timeRange(next, end);
     if (held) return { ...clip, timing };
+    if (repeats) return { ...clip, timing, video: movedCurves(video, next - start) };
     const moved = (next - start) * speed;
     const least = leastSource(video, fps);
     if (reverse) video.end = Math.min(duration, Math.max(video.end - moved, video.start + least));
     else video.start = Math.max(0, Math.min(video.start + moved, video.end - least));
     return { ...clip, timing, video: movedCurves(video, next - start) };
   }
-  const spare = held ? Infinity : (reverse ? video.start : duration - video.end) / speed;
+  const endless = held || loop;
+  const spare = endless ? Infinity : (reverse ? video.start : duration - video.end) / speed;
   const next = Math.max(start + frame, Math.min(end + spare, wanted, MAX_SECONDS));
   const timing = timeRange(start, next);
-  if (held) return { ...clip, timing };
+  if (endless) return { ...clip, timing };
   const moved = (next - end) * speed;
   // A clip that outlasts its source loses nothing of it before it is shorter than that.
   const shown = (next - start) * speed;

@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { savable, testClip, testProject } from '../document/testing.ts';
 import { reframeProject } from '../edits/resize-canvas.ts';
-import type { Layer, Placement } from '../records/project.ts';
+import { textPlacement } from '../graphics/text/text-placement.ts';
+import type { Layer, Placement, Project, Size } from '../records/project.ts';
 import { rememberAlpha } from './alpha-geometry.ts';
 import {
   layerBounds,
@@ -161,6 +162,37 @@ describe('another canvas or frame rate', () => {
     const widthOn = (canvas: object) => reframeProject(project, canvas).project.layers[0]!.text!.layoutWidth;
     expect(widthOn({ width: 720, height: 1280 })).toBe(1280);
     expect(widthOn({ width: 1280, height: 720, fps: 60 })).toBeNull();
+  });
+
+  it('keeps all subtitles in the picture, with letters as large as one another', () => {
+    const upright = { width: 720, height: 1280 };
+    const subtitle = (id: string, width: number, height: number, more: object = {}) => {
+      const dimensions = { width, height };
+      const placement = { ...textPlacement(dimensions, upright, { subtitle: true }), ...more };
+      return testClip(id, { text: { content: 'ab', role: 'subtitle' }, dimensions, placement } as never);
+    };
+    const on = (canvas: Size, from: Project) => savable(reframeProject(from, canvas).project);
+    const boxes = (project: Project) =>
+      project.layers.map((layer) => {
+        const { top, bottom, width } = visualBounds(layer, undefined, project);
+        return [width / layer.dimensions.width, top, bottom].map((value) => Number(value.toFixed(4)));
+      });
+    const lines = [
+      subtitle('short', 60, 70),
+      subtitle('two', 640, 140),
+      subtitle('top', 600, 70, { y: -541 }),
+    ];
+    const project = testProject(lines, upright);
+    const square = on({ width: 1080, height: 1080 }, project);
+    expect(boxes(square)).toEqual([
+      [1.5, 921, 1026],
+      [1.5, 816, 1026],
+      [1.5, 54, 159],
+    ]);
+    expect(boxes(on(upright, square))).toEqual(boxes(project));
+    // Six lines, for which the canvas has no room.
+    const many = on({ width: 1280, height: 400 }, testProject([subtitle('many', 640, 420)], upright));
+    expect(boxes(many)).toEqual([[0.8571, 20, 380]]);
   });
 
   it('can be saved when the project ends between two new frames', () => {

@@ -6,6 +6,7 @@ import { groupFrame } from '../clips/group-frame.ts';
 import { type Axis, withinReach } from '../clips/placement.ts';
 import { framesWithScenes } from '../document/scene-model.ts';
 import { withLayoutWidth } from '../graphics/text/text.ts';
+import { subtitleOnCanvas } from '../graphics/text/text-placement.ts';
 import type { Layer, Project } from '../records/project.ts';
 
 /** Changes the canvas size or frame rate. Clips keep their place and size relative to the canvas. */
@@ -56,10 +57,11 @@ function grownRect({ x, y, width, height }: Rect, growth: Growth): Rect {
 export function clipOnCanvas(layer: Layer, old: Size, next: Size): Layer {
   const growth = growthOf(old, next);
   const { x, y } = layer.placement;
-  const reframed: Layer = {
-    ...layer,
-    placement: { ...layer.placement, ...withinReach({ x: x * growth.x, y: y * growth.y }, next) },
-  };
+  const placement =
+    layer.text?.role === 'subtitle' && layer.dimensions && (growth.x !== 1 || growth.y !== 1)
+      ? subtitleOnCanvas(layer, old, next)
+      : { ...layer.placement, x: x * growth.x, y: y * growth.y };
+  const reframed: Layer = { ...layer, placement: { ...placement, ...withinReach(placement, next) } };
   if (layer.text && next.width !== old.width) reframed.text = withLayoutWidth(layer.text, old.width);
   if (!layer.group) return reframed;
   reframed.dimensions = { width: next.width, height: next.height };

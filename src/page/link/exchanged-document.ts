@@ -21,7 +21,7 @@ const LISTS = ['assetFolders', 'fonts', 'luts', 'markers'] as const;
 const SELECTION = ['selectedLayerId', 'selectedTrackId', 'selectedEffectTrackId', 'selectedEffectId'];
 
 /** A copy without what belongs to this page only: the selection, still pictures of films, drawn texts. */
-export function bridgeDocument(project: Project): ExchangedProject {
+function bridgeDocument(project: Project): ExchangedProject {
   const copy = mergedForm(project);
   for (const item of [...copy.layers, ...(copy.assets ?? [])]) {
     if ('text' in item && item.text) delete item.dimensions;

@@ -6,9 +6,12 @@ import { atScale, fitFactor } from '../../clips/placement.ts';
 import type { TextBox } from '../../records/graphics.ts';
 import type { Layer, Placement, Size } from '../../records/project.ts';
 
+/** How far below the middle of the canvas subtitles end, as a share of its height. */
+const LOWEST = 0.45;
+
 /** One pixel of the picture on one of the canvas: in the middle, or near the bottom for a subtitle. */
 export function textPlacement(dimensions: Size, canvas: Size, { subtitle = false } = {}): Placement {
-  const lowest = 0.45 * canvas.height - dimensions.height / 2;
+  const lowest = LOWEST * canvas.height - dimensions.height / 2;
   return {
     x: 0,
     y: subtitle ? Math.max(-canvas.height / 2, lowest) : 0,
@@ -43,6 +46,26 @@ function resized<P extends Partial<Placement> & { scale: number }>(
 ): P {
   const change = fitFactor(from, canvas) / fitFactor(to, canvas);
   return change === 1 ? placement : atScale(placement, placement.scale * change);
+}
+
+/**
+ * The place of a subtitle once its canvas has another size. The letters of all of them grow as the canvas gets wider, since their lines
+ * were broken by its width, and what stood in the picture stays there: only many lines get smaller, on a canvas too low for them.
+ */
+export function subtitleOnCanvas(
+  { placement, dimensions }: Pick<Layer, 'placement' | 'dimensions'>,
+  old: Size,
+  next: Size,
+): Placement {
+  const [wider, higher] = [next.width / old.width, next.height / old.height];
+  const height = dimensions.height * fitFactor(dimensions, old) * placement.scale * (placement.scaleY ?? 1);
+  const growth = Math.min(wider, Math.max(higher, (2 * LOWEST * next.height) / height));
+  const room = (canvas: Size, size: number) => Math.max(0, LOWEST * canvas.height - size / 2);
+  const [before, after] = [room(old, height), room(next, height * growth)];
+  const inside = clamp(placement.y, -before, before);
+  const y = (before && (inside * after) / before) + (placement.y - inside) * higher;
+  const change = (growth * fitFactor(dimensions, old)) / fitFactor(dimensions, next);
+  return { ...atScale(placement, placement.scale * change), x: placement.x * wider, y };
 }
 
 /** The target's placement with glyphs as large, turned and mirrored as the source's. */

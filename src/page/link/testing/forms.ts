@@ -4,7 +4,7 @@ import { savable } from '#core/document/testing.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { mergeFilms } from '#core/merge/merge-documents.ts';
 import type { Conflict, Project } from '#core/records/project.ts';
-import { bridgeDocument } from '../exchanged-document.ts';
+import { mergedForm } from '../exchanged-document.ts';
 import type { Copy } from './copy.ts';
 import { opened, written } from './documents.ts';
 
@@ -12,7 +12,7 @@ const whole = ({ film }: Copy): StoredProject => written(savable(film));
 const short = ({ document }: Copy): StoredProject => document;
 /** With the library's files, which no agent may delete. */
 const rewritten = (copy: Copy): StoredProject => ({ ...copy.document, assets: whole(copy).assets });
-const live = ({ film }: Copy) => bridgeDocument(film) as StoredProject;
+const live = ({ film }: Copy) => mergedForm(film) as StoredProject;
 
 /** How the document that both have opened, the person's side and the other one are written. */
 const FORMS = {

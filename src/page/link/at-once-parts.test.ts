@@ -1048,4 +1048,11 @@ testMerges([
     local: [person(work[0], work[1]), person('newClip', { id: 'new', track: 'new', start: 1, end: 2 })],
     remote: [agent('trimAlong', { clip: 'film', edge: 'start', to: 5.4 })],
   })),
+  {
+    name: 'a sound goes on at once where the agent begins its film behind the still that the person puts into both',
+    layers: [talk],
+    local: [person('freeze', { clip: 'talk', at: 1.333333, duration: 1, id: 'still' })],
+    remote: [agent('trimAlong', { clip: 'talk', edge: 'start', to: 2.2 })],
+    form: 'saved',
+  },
 ]);

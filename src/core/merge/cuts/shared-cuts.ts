@@ -4,11 +4,12 @@
  */
 import { derivedId } from '../../base/ids.ts';
 import { listsBy } from '../../base/lists-by.ts';
-import { clipTrackId } from '../../clips/clips.ts';
-import { clipContent } from '../../clips/content.ts';
+import { clipStart, clipTrackId } from '../../clips/clips.ts';
+import { clipContent, contentStart } from '../../clips/content.ts';
 import { projectSeconds, SAME_TIME, timeRange } from '../../clips/time-span.ts';
 import { conflictAt } from '../../document/project-merge.ts';
-import type { Conflict, Project, Track } from '../../records/project.ts';
+import { shiftClips } from '../../edits/ripple.ts';
+import type { Conflict, Layer, Project, Track } from '../../records/project.ts';
 import { exactly } from '../given-times.ts';
 import { newGroups, shareGroup } from '../groups/new-groups.ts';
 import { isSameDelta, type Times, timesIn } from '../joined-times.ts';
@@ -68,6 +69,7 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
     [remote, mine],
   ] as const)
     for (const cut of cuts) keepStill([base, side], cut, trimmed);
+  for (const cut of cuts) playOn(sides, cut, cuts, trimmed);
   for (const side of sides) orderTracks(side, cuts);
   for (const ids of own) for (const id of shared) ids.set(id, id);
   return { own, trimmed, shared };
@@ -151,6 +153,28 @@ function keepStill([base, side]: readonly [Project, Project], cut: Cut, trimmed:
   if (!last || !isSameDelta(last.to, from)) return;
   trimmed.delete(still.id);
   base.layers = base.layers.filter(({ id }) => id !== still.id);
+}
+
+/**
+ * Where the other side begins a film as early as before with what comes behind a still, its sound doesn't pause for that any more, unless it was
+ * trimmed, too.
+ */
+function playOn(sides: Sides, sound: Cut, cuts: readonly Cut[], trimmed: ReadonlySet<string>): void {
+  const { whole, part, film, from, pause } = sound;
+  if (!film || !pause || trimmed.has(whole) || trimmed.has(part)) return;
+  const next = cuts.find((cut) => cut.still && cut.whole === film && isSameDelta(cut.from, from));
+  if (!next || !trimmed.has(next.still!.id)) return;
+  const copies = clipsById(sides);
+  const begins = copies.flatMap((clips) => clips.get(film) ?? []).map(clipStart);
+  const isDrawn = (rest: Layer) => begins.some((start) => isSameDelta(clipStart(rest) - pause, start));
+  if (!copies.flatMap((clips) => clips.get(next.part) ?? []).some(isDrawn)) return;
+  for (const side of sides.filter((one) => one !== sound.leftIn)) {
+    const later = partsOf(side, whole).filter((clip) => contentStart(clip) > from - SAME_TIME);
+    shiftClips(
+      side,
+      later.map((clip) => ({ clip, delta: -pause })),
+    );
+  }
 }
 
 /** One side may have drawn a clip out, and cut it only there. Then it is as long in the other copies, unless the other side has trimmed it. */

@@ -121,11 +121,18 @@ function shareWay({ id }: Scene, delta: number, [base, side, other]: Sides): voi
   const members = sceneMembers(base, id).filter((clip) => !clip.groupId && own.has(clip.id));
   const hasMoved = (clip: Layer) => deltaOf(timesIn(clip, base), timesIn(own.get(clip.id)!, other));
   const along = members.some(hasMoved) ? members.filter(areAlong(base, side, delta)) : [];
+  const before = byId(base.layers);
   for (const project of [base, other]) {
     const clips = byId(project.layers);
+    /** A clip, or the new group in which it lies by now. */
+    const outermost = (clip: Layer): Layer => {
+      const group = groupParent(project, clip);
+      return group && !before.has(group.id) ? outermost(group) : clip;
+    };
+    const moving = new Set(along.map((clip) => outermost(clips.get(clip.id)!)));
     shiftClips(
       project,
-      along.map((clip) => ({ clip: clips.get(clip.id)!, delta })),
+      [...moving].map((clip) => ({ clip, delta })),
     );
   }
 }

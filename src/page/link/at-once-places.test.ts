@@ -1685,4 +1685,14 @@ testMerges([
       agent('hideTrack', { track: 'new', clips: ['new'] }),
     ],
   },
+  {
+    name: 'a new group of the agent goes along with the scene that the person moves, also where its film was trimmed before',
+    layers: [{ ...talk, sceneId: 'part' }],
+    scenes: [part],
+    local: [person('moveScene', { scene: 'part', by: 2.4 })],
+    remote: [
+      agent('trimAlong', { clip: 'talk', edge: 'start', to: 2.2 }),
+      agent('group', { clips: ['talk', 'talk-audio'], id: 'group' }),
+    ],
+  },
 ]);

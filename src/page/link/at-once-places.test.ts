@@ -1695,4 +1695,13 @@ testMerges([
       agent('group', { clips: ['talk', 'talk-audio'], id: 'group' }),
     ],
   },
+  {
+    name: 'what an agent puts over the film and into it lies there in its order while another one reorders the takes',
+    layers: takes.slice(0, 3),
+    local: [{ ...otherAgent('reorder', { clip: 'take0', before: 'take2' }), isByHand: true }],
+    remote: [
+      agent('newClip', { id: 'title', track: 'title', start: 0, end: 1.5 }),
+      agent('insertFilm', { before: 'take1-audio', id: 'new', length: 2 }),
+    ],
+  },
 ]);

@@ -165,6 +165,8 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     if (known) return [[work], ...likeFaster(work, known, clipIn(own, groupId)!)];
     return [[work], groupId ? [clip, join] : [clip]];
   }
+  // Where nothing follows, nothing has gone along with the end of a film.
+  if (work.kind === 'trimAlong' && work.args.edge === 'end') return [[work], [{ ...work, kind: 'trim' }]];
   // Each clip may have been cut by itself, and its second part moved to the first one by hand.
   if (/^(cutOut|addRest)$/.test(work.kind)) {
     const { from, to, pack, part = id } = work.args;

@@ -1,7 +1,8 @@
 /** For tests: what comes out when two have worked on one project at once, and whether one after the other would lead there. */
 import { isRecord } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
-import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
+import { clipEnd, clipStart } from '#core/clips/clips.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { clipSpan, projectSeconds, type Span } from '#core/clips/time-span.ts';
 import { groupAncestors } from '#core/document/group-model.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
@@ -16,7 +17,7 @@ import { keepInStep, pairsInStep } from '#core/merge/sounds-in-step.ts';
 import type { Conflict, Layer, Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
 import { opened } from './documents.ts';
-import { alone, filmDifference, unstacked, without, withParts } from './film-difference.ts';
+import { alone, filmDifference, unstacked, withParts } from './film-difference.ts';
 import { type Form, mergedIn, mergedNext } from './forms.ts';
 import { likeWorks } from './like-works.ts';
 import { isDeletedWork, isMovedForNothing, isSameMatter, isSpeedUntold, isUntold } from './matters.ts';
@@ -38,6 +39,15 @@ export interface Fault {
 }
 
 const namedClips = ({ layers }: Project) => layers.filter(({ id, group }) => !group && isNamed(id));
+
+/** Whether all clips that both films have lie in front of each other as in the other one. */
+function isStackedLike(side: Project, film: Project): boolean {
+  const stackOf = ({ layers }: Project, { layers: others }: Project) => {
+    const ids = new Set(others.map(({ id }) => id));
+    return layers.flatMap(({ id, src }) => (ids.has(id) && !isAudioSource(src) ? id : []));
+  };
+  return `${stackOf(side, film)}` === `${stackOf(film, side)}`;
+}
 
 /** The clips that play at one time. */
 function meetings(project: Project): string[] {
@@ -196,12 +206,6 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   const film = opened(project);
   const frames = Math.max(...[local, remote].map(framesBeside));
   const hasMadeRoom = mine.copy.madeRoom || theirs.copy.madeRoom;
-  const oldTracks = new Set(start.film.tracks!.map(({ id }) => id));
-  const isBrought = (clip: Layer) => !oldTracks.has(clipTrackId(clip));
-  /** What each side has put onto tracks of its own. */
-  const brought = [mine, theirs].map(
-    ({ copy }) => new Set(copy.film.layers.filter(isBrought).map(({ id }) => id)),
-  );
   const pairs = pairsInStep([start.film, mine.copy.film, theirs.copy.film]);
   /** A film that was put in plays with its sound, wherever others have left theirs. */
   const changeInStep = (wanted: Project, found: Project) => {
@@ -218,10 +222,7 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
     const seen = change((project) => project) && changeInStep(wanted, found);
     // Whose new track lies in front of the other side's is nobody's wish.
     const isRestacked =
-      seen &&
-      brought.every(({ size }) => size) &&
-      !change(unstacked) &&
-      brought.every((ids) => !change((project) => without(project, ids)));
+      seen && !change(unstacked) && [mine, theirs].every(({ copy }) => isStackedLike(copy.film, found));
     return isRestacked ? undefined : seen;
   };
   const known = new Map<Project, Map<Copy, string | undefined>>();

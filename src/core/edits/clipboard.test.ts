@@ -226,6 +226,21 @@ describe('pasting clips', () => {
     expect(pasted.map((id) => look(byId(savable(smaller), id)))).toEqual(originals);
   });
 
+  it('keeps looks over the whole clip where that ends between two frames', () => {
+    for (let frames = 5; frames < 30; frames++) {
+      const timing = { start: 0, end: frames / 24 };
+      const whole = range('r', 'a', 0, timing.end, 'color');
+      const film = testProject(
+        [testClip('a', { trackId: 't', timing })],
+        tracks({ id: 't', effectTracks: [lane('x', whole)] }),
+      );
+      const [id] = paste(film, ['a'], 4);
+      const [{ segment }] = clipEffects(film, id!) as [ReturnType<typeof placeEffect>];
+      const copy = byId(film, id!).timing;
+      expect([segment.start, segment.end], `${frames} frames`).toEqual([copy!.start, copy!.end]);
+    }
+  });
+
   it('brings the colour table of an effect along, which another project lacks', () => {
     const luts = [1, 2].map((shade) =>
       lutEntry({ name: 'Film', size: 2, data: new Uint8Array(24).fill(shade) }),

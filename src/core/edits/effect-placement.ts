@@ -1,11 +1,10 @@
 /** Finding room on the lanes of a clip's track for an effect range, and copying single ranges. */
 
-import { roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { automaticName, nameFields } from '../clips/names.ts';
 import { indexed } from '../clips/project-index.ts';
-import { projectSeconds, SAME_TIME, setSpan } from '../clips/time-span.ts';
+import { nearestFrame, projectSeconds, SAME_TIME, setSpan } from '../clips/time-span.ts';
 import { MAX_LANES } from '../effects/effect-tracks.ts';
 import { createLaneRange } from '../effects/lane-room.ts';
 import { addLuts } from '../effects/looks/lut.ts';
@@ -98,17 +97,19 @@ export function placeEffect(
   const seconds = projectSeconds(project);
   const start = clipStart(clip);
   const end = clipEnd(clip, seconds);
-  const wanted = roundTo(Math.max(start, Math.min(at, end - Math.min(span, end - start))), fps);
+  const from = Math.max(start, Math.min(at, end - Math.min(span, end - start)));
+  const [first, last] = [nearestFrame(from, fps), nearestFrame(from + span, fps)];
   const offer = (lane: EffectTrack): ClosedRange | null => {
     if (lane.effects.length >= MAX_SEGMENTS) return null;
-    const range = createLaneRange(lane, clip, seconds, fps, effect.preset, span, wanted);
+    const length = (last - first) / fps;
+    const range = createLaneRange(lane, clip, seconds, fps, effect.preset, length, first / fps);
     return range && range.end > range.start ? range : null;
   };
   const isExact = (range: ClosedRange) =>
     effect.preset === 'enter' ||
     effect.preset === 'exit' ||
-    (Math.abs(range.start - wanted) <= SAME_TIME &&
-      range.end - range.start >= Math.min(span, end - wanted) - 0.5 / fps);
+    (nearestFrame(range.start, fps) === first &&
+      nearestFrame(range.end, fps) >= Math.min(last, nearestFrame(end, fps)));
   const place = (lane: EffectTrack, range: ClosedRange): PlacedEffect => {
     // Ids are unique only within a lane, so a range that moves may meet its own.
     const isFree = id !== undefined && lane.effects.every((other) => other.id !== id);

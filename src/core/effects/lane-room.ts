@@ -26,6 +26,15 @@ function inSeconds({ start, end }: Span, fps: number): ClosedRange {
   return closedRange(start / fps, end / fps);
 }
 
+/** Frames of a clip in seconds. What reaches an edge of the clip ends just with it: at another frame rate that lies between two. */
+function onClip({ start, end }: Span, clip: Clip, seconds: number, fps: number): ClosedRange {
+  const [room, span] = [clipFrames(clip, seconds, fps), clipSpan(clip, seconds)];
+  return closedRange(
+    start === room.start ? span.start : start / fps,
+    end === room.end ? Math.min(seconds, span.end) : end / fps,
+  );
+}
+
 /** The frames that a lane's ranges of all clips take, in order; `except` names one to leave out. */
 function occupied(lane: Lane, seconds: number, fps: number, except?: string): Span[] {
   return lane.effects
@@ -79,7 +88,7 @@ export function nextLaneRange(
   const taken = occupied(lane, seconds, fps);
   for (const time of [preferred, clip.timing?.start ?? 0]) {
     const slot = firstSlot(taken, room, length, Math.max(room.start, nearestFrame(time, fps)));
-    if (slot.start < room.end && slot.end > slot.start) return inSeconds(slot, fps);
+    if (slot.start < room.end && slot.end > slot.start) return onClip(slot, clip, seconds, fps);
   }
   return null;
 }
@@ -104,7 +113,8 @@ export function laneDropRange(
 ): ClosedRange | null {
   const { preset } = range.effect;
   if (isTransition(preset)) {
-    const anchored = anchorTransitionRange(range, clip, seconds, fps, preset) as ClosedRange | null;
+    const place = anchorTransitionRange(range, clip, seconds, fps, preset);
+    const anchored = place && onClip(frames(place, seconds, fps), clip, seconds, fps);
     const others = lane.effects.filter((other) => other.id !== range.id);
     return anchored && others.some((other) => overlaps(anchored, other, seconds)) ? null : anchored;
   }
@@ -116,7 +126,7 @@ export function laneDropRange(
     .map((gap) => Math.max(gap.start, Math.min(gap.end - span, wanted)));
   if (!starts.length) return null;
   const start = starts.reduce((best, at) => (Math.abs(at - wanted) < Math.abs(best - wanted) ? at : best));
-  return inSeconds({ start, end: start + span }, fps);
+  return onClip({ start, end: start + span }, clip, seconds, fps);
 }
 
 function gaps(taken: readonly Span[], room: Span): Span[] {
@@ -160,6 +170,7 @@ export function constrainLaneRange(
   edge: DragEdge = 'move',
 ): ClosedRange | null {
   const room = clipFrames(clip, seconds, fps);
+  const placed = (start: number, end: number) => onClip({ start, end }, clip, seconds, fps);
   const old = frames(was, seconds, fps);
   const next = frames(wanted, seconds, fps);
   let { start: lower, end: upper } = room;
@@ -171,19 +182,15 @@ export function constrainLaneRange(
   const { preset } = was.effect;
   if (preset === 'enter') {
     const end = edge === 'end' ? next.end : old.end;
-    return inSeconds({ start: room.start, end: Math.min(upper, Math.max(room.start + 1, end)) }, fps);
+    return placed(room.start, Math.min(upper, Math.max(room.start + 1, end)));
   }
   if (preset === 'exit') {
     const start = edge === 'start' ? next.start : old.start;
-    return inSeconds({ start: Math.max(lower, Math.min(room.end - 1, start)), end: room.end }, fps);
+    return placed(Math.max(lower, Math.min(room.end - 1, start)), room.end);
   }
-  if (edge === 'start') {
-    return inSeconds({ start: Math.max(lower, Math.min(old.end - 1, next.start)), end: old.end }, fps);
-  }
-  if (edge === 'end') {
-    return inSeconds({ start: old.start, end: Math.min(upper, Math.max(old.start + 1, next.end)) }, fps);
-  }
+  if (edge === 'start') return placed(Math.max(lower, Math.min(old.end - 1, next.start)), old.end);
+  if (edge === 'end') return placed(old.start, Math.min(upper, Math.max(old.start + 1, next.end)));
   const span = Math.min(upper - lower, old.end - old.start);
   const start = Math.min(upper - span, Math.max(lower, next.start));
-  return inSeconds({ start, end: start + span }, fps);
+  return placed(start, start + span);
 }

@@ -210,17 +210,25 @@ describe('pasting clips', () => {
   it('looks on another canvas as its original does there', () => {
     const text = { content: 'ab' } as Layer['text'];
     const frame = { x: 100, y: 50, width: 1800, height: 900 };
+    const move = { ...range('r', 'a', 0, 2), effect: { preset: 'move', moveAngle: 30 } };
     const project = testProject(
       [
         clip('a', 't', 0, 2, { text, placement: { x: 900, y: -400, scale: 1 } }),
         clip('g', 'u', 0, 2, { group: true, dimensions: { width: 1920, height: 1080 }, frame }),
         clip('m', 'v', 0, 2, { groupId: 'g', placement: { x: 9000, y: 40, scale: 2 } }),
       ],
-      { ...tracks({ id: 't' }, { id: 'u' }, { id: 'v', groupId: 'g' }), width: 1920, height: 1080 },
+      {
+        ...tracks({ id: 't', effectTracks: [lane('x', move)] }, { id: 'u' }, { id: 'v', groupId: 'g' }),
+        width: 1920,
+        height: 1080,
+      },
     );
     const payload = copyClips(project, ['a', 'g']);
     const { project: smaller } = resizeCanvas(project, { width: 270, height: 480, fps: 30 });
-    const look = ({ placement, dimensions, frame, text }: Layer) => ({ placement, dimensions, frame, text });
+    const look = ({ id, placement, dimensions, frame, text }: Layer) => {
+      const moves = clipEffects(smaller, id).map(({ segment }) => segment.effect);
+      return { placement, dimensions, frame, text, moves };
+    };
     const originals = savable(smaller).layers.map(look);
     const pasted = pasteClips(smaller, payload, 3);
     expect(pasted.map((id) => look(byId(savable(smaller), id)))).toEqual(originals);

@@ -37,7 +37,7 @@ import type { Layer, Project, ProjectFont, Track } from '../records/project.ts';
 import { clipEffects, LanesFull, placeEffect } from './effect-placement.ts';
 import { cutToSpan } from './groups/cut-away.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
-import { clipOnCanvas } from './resize-canvas.ts';
+import { clipOnCanvas, effectOnCanvas } from './resize-canvas.ts';
 import { setSceneMembership } from './scenes/scene-edit.ts';
 import { addTrack, collide, copiedSettings, spanOf, trackIsFree } from './track-room.ts';
 import { transact } from './transaction.ts';
@@ -232,7 +232,8 @@ export function pasteClipsInto(
       else if (clip.groupId) clip.groupId = pastedGroupId(clip.groupId, containers, ids, selections);
       project.layers.push(clip);
       pasted.push(clip);
-      pasteRanges(project, clip, copied.effects, ids, { keepsTime: present !== undefined });
+      const effects = copied.effects.map((range) => effectOnCanvas(range, canvas, project));
+      pasteRanges(project, clip, effects, ids, { keepsTime: present !== undefined });
     }
   }
   for (const id of selections.values()) {

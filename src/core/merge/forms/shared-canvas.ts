@@ -162,11 +162,11 @@ const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.h
 export function onCanvas(project: Project, size: Partial<Size>): Project {
   const canvas = canvasConfig(project);
   const layers = project.layers.map((clip) => ({ ...clip, placement: completePlacement(clip, canvas) }));
-  const { width, height, scenes, ...resized } = resizeProject(
+  const { width, height, tracks, scenes, ...resized } = resizeProject(
     { ...project, layers },
     { ...canvas, ...size },
   ).project;
-  const changed = { ...project, width, height, layers: resized.layers, ...(scenes && { scenes }) };
+  const changed = { ...project, width, height, layers: resized.layers, ...definedOnly({ tracks, scenes }) };
   return withUndrawn(changed, project);
 }
 

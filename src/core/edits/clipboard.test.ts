@@ -224,6 +224,7 @@ describe('pasting clips', () => {
       },
     );
     const payload = copyClips(project, ['a', 'g']);
+    const copiedMove = copyEffect(project, move as never);
     const { project: smaller } = resizeCanvas(project, { width: 270, height: 480, fps: 30 });
     const look = ({ id, placement, dimensions, frame, text }: Layer) => {
       const moves = clipEffects(smaller, id).map(({ segment }) => segment.effect);
@@ -232,6 +233,10 @@ describe('pasting clips', () => {
     const originals = savable(smaller).layers.map(look);
     const pasted = pasteClips(smaller, payload, 3);
     expect(pasted.map((id) => look(byId(savable(smaller), id)))).toEqual(originals);
+    const { segment } = pasteEffect(smaller, copiedMove, byId(smaller, 'a'), 0);
+    expect(segment.effect).toMatchObject({
+      moveDistance: clipEffects(smaller, 'a')[0]!.segment.effect.moveDistance,
+    });
   });
 
   it('keeps looks over the whole clip where that ends between two frames', () => {

@@ -12,7 +12,8 @@ import { type ClosedRange, MAX_SEGMENTS } from '../effects/time-range.ts';
 import { t } from '../language/i18n.ts';
 import type { Effect, EffectSegment, EffectTrack, LutEntry, MotionWindow } from '../records/effects.ts';
 import type { NameFields } from '../records/names.ts';
-import type { Layer, Project, Track } from '../records/project.ts';
+import type { Layer, Project, Size, Track } from '../records/project.ts';
+import { effectOnCanvas } from './resize-canvas.ts';
 import { transact } from './transaction.ts';
 
 export interface PlacedEffect {
@@ -170,7 +171,8 @@ export interface EffectPayload {
   enabled: boolean;
   motion?: MotionWindow | undefined;
   open?: boolean | undefined;
-  /** The colour table that it uses: it may be pasted into another project. */
+  /** Where it comes from, and the colour table that it uses: it may be pasted into another project. */
+  canvas: Size;
   luts: LutEntry[];
 }
 
@@ -179,13 +181,14 @@ export function copyEffect(project: Project, range: EffectSegment): EffectPayloa
   const { effect, start, end, enabled, motion, open } = range;
   const span = (end ?? projectSeconds(project)) - start;
   const luts = (project.luts ?? []).filter(({ id }) => id === effect.lut);
-  return { kind: 'effect', effect: clone(effect), span, enabled, motion, open, luts };
+  const canvas = { width: project.width, height: project.height };
+  return { kind: 'effect', effect: clone(effect), span, enabled, motion, open, canvas, luts };
 }
 
 /** The project changes only when everything succeeds. */
 export function pasteEffect(
   project: Project,
-  { effect, span, enabled, motion, open, luts }: EffectPayload,
+  { effect, span, enabled, motion, open, canvas, luts }: EffectPayload,
   clip: Layer,
   at: number,
   { laneId }: { laneId?: string } = {},
@@ -202,6 +205,6 @@ export function pasteEffect(
   };
   return transact(project, (copy) => {
     addLuts(copy, luts);
-    return placeEffect(copy, clip, effect, placement);
+    return placeEffect(copy, clip, effectOnCanvas({ effect }, canvas, copy).effect, placement);
   });
 }

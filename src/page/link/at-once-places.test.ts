@@ -1608,6 +1608,24 @@ testMerges([
     remote: [agent('newClip', { id: 'card', track: 'main', start: 14, end: 16 })],
   },
   {
+    name: 'a sound that the agent has drawn back, and that pauses with its film, makes room in all its parts for what the person puts before it',
+    layers: takes.slice(0, 2),
+    local: [person('insert', { before: 'take1', id: 'new', length: 1.2 })],
+    remote: [
+      agent('freeze', { clip: 'take1', at: 20.933333, duration: 1, id: 'hold' }),
+      agent('rippleRemove', { clip: 'take0-audio' }),
+    ],
+  },
+  {
+    name: 'a sound stays with its film, which one agent puts first, though another one has drawn it to where they put in a clip',
+    layers: takes.slice(0, 3),
+    local: [otherAgent('reorder', { clip: 'take2', before: 'take0' })],
+    remote: [
+      agent('insert', { before: 'take1', id: 'new', length: 1.2 }),
+      agent('rippleRemove', { clip: 'take1-audio' }),
+    ],
+  },
+  {
     name: 'what both put behind the last take begins when that ends though the person reorders the takes',
     layers: takes.slice(0, 2),
     local: [

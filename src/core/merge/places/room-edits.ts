@@ -125,8 +125,12 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0].places : []);
       const moved = new Set<string>();
       let last = -Infinity;
-      for (const { id, start, hasMoved } of film.places) {
+      /** Where those begin by now that were drawn back, by their tracks: what follows them there makes room, too. */
+      const drawn = new Map<string, number>();
+      for (const { id, start, hasMoved, isPushed, track } of film.places) {
         if (hasMoved) moved.add(id);
+        const isDrawn = isPushed && start < old - SLACK && next.has(id);
+        if (isDrawn && isOwn(next.get(id)!)) drawn.set(track, start);
         if (followers.has(id)) last = Math.max(last, start);
       }
       const isLater = (place: Place): boolean => {
@@ -139,10 +143,10 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         const hasMoved = place.hasMoved || moved.has(place.part);
         const whole = hasMoved ? undefined : (before.get(place.id) ?? before.get(place.part));
         if (whole) return whole.start > old - SLACK;
-        if (place.isPushed && next.has(place.id)) return true;
         // What lay before them may lie between them since.
         const isBetween = earlier.has(place.part) && last > place.start + SLACK;
-        return !isBetween && beginOf(place) > starts[index]! - SLACK;
+        const begin = Math.min(starts[index]!, drawn.get(place.track) ?? Infinity);
+        return !isBetween && beginOf(place) > begin - SLACK;
       };
       // What this side had put into a group lies there, and the group begins with the first of it. The other side has put clips into one since.
       const there = byId(groups.size ? film.places : []);

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { clone } from '../base/clone.ts';
 import { validateProjectStructure } from '../document/project-validation.ts';
 import { savable, testClip, testProject, WAV } from '../document/testing.ts';
 import { lutEntry } from '../effects/looks/lut.ts';
@@ -252,6 +253,21 @@ describe('pasting clips', () => {
       const copy = byId(film, id!).timing;
       expect([segment.start, segment.end], `${frames} frames`).toEqual([copy!.start, copy!.end]);
     }
+  });
+
+  it('lets a clip take over from another one only where that came along, or where it was cut out itself', () => {
+    const film = testProject(
+      [clip('a', 't', 0, 5), clip('b', 'u', 4, 6, { transitionIn: { from: 'a', type: 'dissolve' } })],
+      tracks({ id: 't' }, { id: 'u' }),
+    );
+    const takesOverFrom = (project: Project, ids: readonly string[]) => {
+      const pasted = pasteClips(project, copyClips(film, ids), 1).map((id) => byId(project, id));
+      const { transitionIn } = pasted.at(-1)!;
+      return transitionIn && (transitionIn.from === pasted[0]!.id ? 'its copy' : transitionIn.from);
+    };
+    expect(takesOverFrom(clone(film), ['b'])).toBeUndefined();
+    expect(takesOverFrom(clone(film), ['a', 'b'])).toBe('its copy');
+    expect(takesOverFrom({ ...clone(film), layers: [clone(film.layers[0]!)] }, ['b'])).toBe('a');
   });
 
   it('brings the colour table of an effect along, which another project lacks', () => {

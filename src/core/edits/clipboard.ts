@@ -352,6 +352,9 @@ function pastedClip(
   if (clip.effects) clip.effects = moveVideoClip(layer, range.start).effects;
   if (clip.groupOrigin !== undefined) clip.groupOrigin += range.start - clipStart(layer);
   clip.timing = timeRange(range.start, range.end);
+  // Only who was cut out goes on taking over from a clip that didn't come along: else two would.
+  const isOriginalThere = project.layers.some(({ id }) => id === layer.id);
+  if (clip.transitionIn && isOriginalThere && !ids.has(clip.transitionIn.from)) delete clip.transitionIn;
   followCopies(clip, ids);
   if (offset.x || offset.y) {
     const { x, y } = clip.placement;

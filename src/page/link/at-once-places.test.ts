@@ -1722,4 +1722,13 @@ testMerges([
       agent('insertFilm', { before: 'take1-audio', id: 'new', length: 2 }),
     ],
   },
+  {
+    name: 'a film that one agent puts before a take, behind a title, comes before that wherever the other one has moved it',
+    layers: [...takes.slice(0, 2), { ...title, timing: { start: 1, end: 4 } }],
+    local: [
+      otherAgent('insertFilm', { before: 'title', id: 'new', length: 1.2 }),
+      otherAgent('swap', { clips: ['new', 'title'] }),
+    ],
+    remote: [agent('swap', { clips: ['take0', 'take1'] })],
+  },
 ]);

@@ -310,7 +310,9 @@ function likeRoom(work: Work, before: Project, own: Project): Work[][] {
     [work],
     ...(next ? [[{ ...work, kind: 'intro' }]] : []),
     ...twins.map((clip) => [room({ before: clip })]),
-    ...behind.map(({ id: clip }) => [{ ...room({ before: clip }), kind: 'insert' }]),
+    ...behind.map(({ id: clip }) => [
+      { ...room({ before: clip }), kind: work.kind === 'intro' ? 'insert' : work.kind },
+    ]),
     ...others.map((delta) => [room({ length: delta }), byHand('lengthen', { clip: id, by: left - delta })]),
     ...(now && left > 0 && left < length
       ? [[room({ length: left }), byHand('moveSome', { clips: follows, by: length - left })]]

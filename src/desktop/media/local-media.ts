@@ -14,6 +14,7 @@ import type { ReadBytes } from '#core/formats/mp4-index.ts';
 import { hasLooseAlpha } from '#core/formats/webm-reader.ts';
 import { displaySize } from '#core/media/display-size.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
+import { KEY_LIST, listsNoKeys, withKeyDistance } from '#core/media/key-pictures.ts';
 import { copiedLength, parseMediaProbe } from '#core/media/media-probe.ts';
 import {
   alphaDecoder,
@@ -44,7 +45,7 @@ export type LocalMediaOptions = Pick<MediaJobsOptions, 'root' | 'inside' | 'ffmp
 type MediaFacts = LocalProbe & MediaIdentity;
 
 /** Sets results apart from those of older rules, which took some colours, rates and pixels for others. */
-const DISPLAY = 9;
+const DISPLAY = 10;
 /** The same for what is told of a file. */
 const FACTS = 4;
 const MAX_SIDE = 8192;
@@ -90,7 +91,8 @@ export function createLocalMedia(options: LocalMediaOptions) {
       }
       onStatus({ phase: 'probe', path: relative });
       const { log } = await run(['-hide_banner', ...mediaInputArgs(file)]);
-      const told = await withLead(await withoutEmptyAlpha(parseMediaProbe(log), file, run), file);
+      const seen = await withoutEmptyAlpha(parseMediaProbe(log), file, run);
+      const told = listsNoKeys(log) ? await withKeys(seen, file, run) : await withLead(seen, file);
       if (!told.video && !told.audio) throw new Error('No usable video or audio stream');
       const facts = await withLength(told, GUESSED_LENGTH.test(log), file, run);
       await writeFile(stored, JSON.stringify(facts));
@@ -397,6 +399,12 @@ async function withLead(facts: LocalProbe, file: string): Promise<LocalProbe> {
   // Recorders' clocks differ by less from one picture to the next.
   if (most * (video.fps || USUAL_FPS) < 0.5) return facts;
   return { ...facts, video: { ...video, lead: Math.min(LONGEST_LEAD, most + LEAD) } };
+}
+
+async function withKeys(facts: LocalProbe, file: string, run: JobContext['run']): Promise<LocalProbe> {
+  if (!facts.video) return facts;
+  const { data } = await run(['-hide_banner', ...mediaInputArgs(file), ...KEY_LIST, 'pipe:1']);
+  return withKeyDistance(facts, String(data));
 }
 
 /** When the last picture before a time begins, looked for in growing stretches. */

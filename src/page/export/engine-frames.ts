@@ -1,6 +1,7 @@
 /** Reads a video's frames by the page's own FFmpeg, some at a time: exact, and slower than the browser. */
 import { t } from '#core/language/i18n.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
+import { KEY_LIST, listsNoKeys, withKeyDistance } from '#core/media/key-pictures.ts';
 import { parseMediaProbe } from '#core/media/media-probe.ts';
 import { sourceBlob } from '#core/media/media-store.ts';
 import { alphaDecoder, framesFrom } from '#core/media/picture-filters.ts';
@@ -72,7 +73,13 @@ export function engineFrames(
     const files = [{ name: INPUT, data: await sourceBlob(originalSrc ?? src) }];
     const engine = await engines.next();
     const { log } = await engine.call({ type: 'run', files, args: ['-hide_banner', '-i', INPUT] });
-    return { files, probe: parseMediaProbe(log.join('\n')) };
+    const banner = log.join('\n');
+    const probe = parseMediaProbe(banner);
+    if (!listsNoKeys(banner)) return { files, probe };
+    const args = ['-hide_banner', '-i', INPUT, ...KEY_LIST, 'keys.txt'];
+    const { outputs } = await engine.call({ type: 'run', files, args, outputs: ['keys.txt'] });
+    const list = await new Response(outputs['keys.txt'] ?? '').text();
+    return { files, probe: withKeyDistance(probe, list) };
   }
 
   function opened(): ReturnType<typeof open> {

@@ -230,6 +230,13 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
       args: ['-vf', 'tinterlace=interleave_top,fps=30', ...prores, '2', '-flags', '+ildct'],
     },
   ],
+  [
+    'a camcorder that writes no list of its key pictures',
+    {
+      ...{ name: 'camcorder.mts', ...small },
+      args: ['-c:v', 'libx264', '-crf', '8', '-pix_fmt', 'yuv420p', '-g', '24', '-c:a', 'ac3'],
+    },
+  ],
   ['high dynamic range, HLG', { name: 'hlg.mp4', ...small, ...hdr('arib-std-b67') }],
   ['high dynamic range, PQ', { name: 'pq.mp4', ...small, ...hdr('smpte2084') }],
   [

@@ -308,6 +308,21 @@ describe('a scene in the library', () => {
     expect(() => placeSceneAsset(project, 'asset-pic', 30)).toThrow('Not a scene asset');
   });
 
+  test('takes over from no clip outside of it, over which it may be placed', () => {
+    const transitionIn = { from: 'long', type: 'dissolve' } as const;
+    const project = testProject(
+      [testClip('long', at(0, 9)), testClip('next', { ...at(2, 4), transitionIn })],
+      {
+        scenes: [{ id: 's', name: 'S', start: 2, end: 4 }],
+      },
+    );
+    registerSceneArea(project, 's', { includeCrossing: false });
+    const asset = importSceneAsset(project, extractScene(project, 's'), 'S');
+    const [placed] = sceneMembers(project, placeSceneAsset(project, asset.id, 5));
+    expect(placed).toMatchObject(at(5, 7));
+    expect(placed!.transitionIn).toBeUndefined();
+  });
+
   test('leaves an effect without an end of its own on its clip, which may be shorter than the scene', () => {
     const project = testProject([testClip('short', { ...at(0, 2) }), testClip('long', { ...at(0, 4) })], {
       scenes: [{ id: 's', name: 'S', start: 0, end: 4 }],

@@ -140,6 +140,8 @@ function placeClips(nested: Project, scene: Scene, timing: (span: Span) => Span)
     clip.trackId = trackIds.get(clipTrackId(clip)) ?? id;
     clip.id = id;
     if (clip.groupId) clip.groupId = groupIds.get(clip.groupId)!;
+    // It took over from a clip that isn't in the scene, and may be in the film.
+    if (clip.transitionIn && !clipIds.has(clip.transitionIn.from)) delete clip.transitionIn;
     followCopies(clip, clipIds);
     clip.timing = timeRange(span.start, span.end);
     if (topLevel.has(clip)) clip.sceneId = scene.id;

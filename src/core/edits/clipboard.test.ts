@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { clone } from '../base/clone.ts';
+import { nearestFrame } from '../clips/time-span.ts';
 import { validateProjectStructure } from '../document/project-validation.ts';
 import { savable, testClip, testProject, WAV } from '../document/testing.ts';
 import { lutEntry } from '../effects/looks/lut.ts';
@@ -177,6 +178,17 @@ describe('pasting clips', () => {
       [6, 7],
     ]);
     expect(byId(project, ids[0]!).name).toBe('이미지 1 복사');
+  });
+
+  it('leaves no empty frame behind a clip that ends between two frames', () => {
+    for (let end = 1; end < 2; end += 0.01) {
+      const film = testProject([clip('a', 't', 0, end)], tracks({ id: 't' }));
+      for (const at of [0, end]) {
+        paste(film, ['a'], at);
+        const pasted = film.layers.pop()!;
+        expect(nearestFrame(pasted.timing!.start, 30), `${end} at ${at}`).toBe(nearestFrame(end, 30));
+      }
+    }
   });
 
   it('makes a new track for those whose track is gone', () => {

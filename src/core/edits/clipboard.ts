@@ -11,7 +11,7 @@ import { trackById, withProjectIndex } from '../clips/project-index.ts';
 import {
   clipSpan,
   growProject,
-  inFrames,
+  nearestFrame,
   projectSeconds,
   SAME_TIME,
   type Span,
@@ -319,15 +319,18 @@ function freeShift(project: Project, parts: readonly PastedTrack[]): number | nu
     const taken = occupiedTime(others.map((clip) => spanOf(clip, project)));
     return clips.map(({ range }) => ({ range, taken }));
   });
+  const { fps } = project;
+  // At another frame rate clips end between two frames: behind one, the next begins on the nearest, or there would be a gap.
+  const least = 0.5 / fps;
   let shift = 0;
   for (let pass = 0; pass < 500; pass++) {
     let need = -Infinity;
     for (const { range, taken } of pairs) {
-      const end = overlapEnd(taken, { start: range.start + shift, end: range.end + shift });
+      const end = overlapEnd(taken, { start: range.start + shift + least, end: range.end + shift - least });
       if (end !== null) need = Math.max(need, end - range.start);
     }
     if (need === -Infinity) return shift;
-    shift = Math.ceil(inFrames(need, project.fps)) / project.fps;
+    shift = nearestFrame(need, fps) / fps;
     if (pairs.some(({ range }) => range.end + shift > MAX_SECONDS)) return null;
   }
   return null;

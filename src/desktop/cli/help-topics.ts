@@ -22,7 +22,8 @@ Operations, by id on the current revision (a JSON array):
   {"op":"add","marker":{"time":2,"name":"Beat"}}   {"op":"set","marker":"m1","value":{"time":3}}   {"op":"remove","marker":"m1"}
   {"op":"move","clip":"id","toMarker":"m1"}
   {"op":"transition","from":"id","to":"id","type":"dissolve","duration":0.5}   slide-left|right|up|down, push-left|right|up|down;
-    the later clip moves earlier, with its sound, so that both overlap; what comes after it doesn't follow;
+    the later clip moves earlier, with its sound, so that both overlap; what comes after it doesn't follow,
+    but a row of transitions, listed from first to last, draws each clip up to the one before;
     {"op":"transition","to":"id","clear":true} removes it
   {"op":"freeze","clip":"id","at":2,"duration":1}   splits a video at that second and holds its frame
   {"op":"set","clip":"id","value":{"video":{"reverse":true}}}   plays backwards, its sound clip forwards; "freeze": source second holds one frame
@@ -89,6 +90,7 @@ Computed from the saved document the way the renderer draws it: place clips by n
     `{"op":"reframe","width":W,"height":H,"from":{x,y,width,height},"to":{x,y,width,height},"cover":{"fill":"#000000"}}
 The canvas becomes W×H. What "from" showed (old canvas pixels from the top left; default the whole old canvas) is shown
 inside "to" (new canvas pixels; default "from" fitted and centred).
+To fill the new canvas without empty bands, give "from" the proportions of the new canvas.
 One map moves every clip, group member, group frame and pixel-valued effect field: arrangement and relative sizes stay,
 and text keeps its line breaks: {"op":"set","clip":"id","value":{"text":{"layoutWidth":null}}} lays it out for the new canvas.
 "cover" adds a track of rectangles over the canvas outside "to", in front of everything unless "before" or "after" (a

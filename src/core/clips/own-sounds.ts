@@ -1,6 +1,6 @@
 /** Which sounds belong to which pictures, where several tracks show the same film at the same time. */
-import type { Layer } from '../records/project.ts';
-import { clipEnd, clipStart, clipsByTrack, pictureFor, playsInStep } from './clips.ts';
+import type { Layer, VideoSettings } from '../records/project.ts';
+import { clipEnd, clipStart, clipsByTrack, playsInStep } from './clips.ts';
 import { isAudioSource } from './playback.ts';
 import { SAME_TIME } from './time-span.ts';
 
@@ -24,12 +24,27 @@ export function picturesOf(layers: readonly Layer[], sound: Layer, sameFile: Sam
   return fitting[Math.min(copies.indexOf(sound), fitting.length - 1)]!;
 }
 
-/** A film and the sound that was split off from it, of which one is given, as long as both play alike; else that one alone. */
-export function filmWithSound(layers: readonly Layer[], clip: Layer, sameFile: SameFile): Layer[] {
-  const isSoundOf = (other: Layer) => isAudioSource(other.src) && pictureFor([clip], other, sameFile).length;
-  const sound = isAudioSource(clip.src) ? clip : layers.find(isSoundOf);
-  const pictures = sound ? pictureFor(layers, sound, sameFile) : [];
-  return sound && pictures.length ? [...pictures, sound] : [clip];
+/**
+ * The ids of what plays in step with a film or a sound while that lasts: its sounds and their pictures, or parts of those, the first one
+ * first. A film that plays backwards keeps its sound, though that is silent.
+ */
+export function partnersOf(layers: readonly Layer[], { id }: Layer, sameFile: SameFile): string[] {
+  const all = layers.map((layer) => {
+    const { reverse, ...video } = layer.video ?? {};
+    return reverse ? { ...layer, video: video as VideoSettings } : layer;
+  });
+  const clip = all.find((layer) => layer.id === id)!;
+  const sounds = isAudioSource(clip.src)
+    ? [clip]
+    : all.filter(
+        (sound) => playsInStep(sound, clip, sameFile) && picturesOf(all, sound, sameFile).includes(clip),
+      );
+  const [start, end] = [clipStart(clip) + SAME_TIME, clipEnd(clip) - SAME_TIME];
+  const partners = new Set(sounds.flatMap((sound) => [sound, ...picturesOf(all, sound, sameFile)]));
+  return [...partners]
+    .filter((one) => one !== clip && clipStart(one) < end && clipEnd(one) > start)
+    .sort((a, b) => clipStart(a) - clipStart(b))
+    .map((one) => one.id);
 }
 
 /** The sounds that don't move themselves though all of their pictures do, and how far these go. */
@@ -39,9 +54,12 @@ export function soundsLeftBehind(
   sameFile: SameFile,
 ): { clip: Layer; delta: number }[] {
   if (!deltas.size) return [];
-  const first = Math.min(...[...deltas.keys()].map(clipStart));
+  const moved = [...deltas.keys()];
+  const first = Math.min(...moved.map(clipStart));
   return layers.flatMap((clip) => {
     if (!isAudioSource(clip.src) || deltas.has(clip) || clipEnd(clip) <= first) return [];
+    // Most sounds belong to none of these, which costs less to see than what they do belong to.
+    if (!moved.some((film) => playsInStep(clip, film, sameFile))) return [];
     const films = picturesOf(layers, clip, sameFile);
     const delta = films[0] && deltas.get(films[0]);
     const isTaken = delta && films.every((film) => Math.abs((deltas.get(film) ?? 0) - delta) < SAME_TIME);

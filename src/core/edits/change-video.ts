@@ -1,23 +1,26 @@
 /** Other playback settings for a clip that plays a film or a sound. */
 
-import { roundTo } from '../base/checks.ts';
+import { clamp, roundTo } from '../base/checks.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
-import { clipEnd, clipStart, retimeVideoClip } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId, replaceInRow, retimeVideoClip } from '../clips/clips.ts';
 import { shownVideo } from '../clips/content.ts';
 import { isAudioSource, normalizeVideo } from '../clips/playback.ts';
 import {
   clipSpan,
   growProject,
+  leastOverlap,
   projectSeconds,
   SAME_TIME,
   setSpan,
   stretchedMotion,
+  timeRange,
 } from '../clips/time-span.ts';
 import { scaledKeys } from '../effects/motion/moment.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { clipRanges } from './clip-shift.ts';
 import { movedCurves } from './cut-curves.ts';
 import { coverWhole, dealEffects, partsInPlace } from './deal-effects.ts';
+import { removeClips } from './remove-clips.ts';
 
 /** The fields that change how long one pass lasts. */
 const RETIMES: ReadonlySet<string> = new Set<keyof VideoSettings>(['start', 'end', 'speed', 'loop']);
@@ -25,17 +28,11 @@ const RETIMES: ReadonlySet<string> = new Set<keyof VideoSettings>(['start', 'end
 /** What of a clip's playback becomes another value; undefined takes a setting away. */
 export type VideoPatch = { readonly [Key in keyof VideoSettings]?: VideoSettings[Key] | undefined };
 
+type PlayingClip = Layer & { video: VideoSettings };
+
 /** Whether a clip can take another time by it, and others with it. */
 export function isRetiming(patch: VideoPatch): boolean {
   return Object.keys(patch).some((field) => RETIMES.has(field));
-}
-
-/** What of it the clips that play together with this one need, too, or they would fall out of step. A reversed film has no sound. */
-export function sharedPatch(patch: VideoPatch, { src }: Pick<Layer, 'src'>): VideoPatch {
-  const { reverse } = patch;
-  const turned = isAudioSource(src) ? { muted: Boolean(reverse) } : { reverse };
-  const retimed = Object.entries(patch).filter(([field]) => RETIMES.has(field));
-  return { ...Object.fromEntries(retimed), ...('reverse' in patch && turned) };
 }
 
 /**
@@ -59,6 +56,46 @@ export function changeVideo(project: Project, id: string, patch: VideoPatch): vo
     clip.video = video;
   }
   for (const layer of project.layers) if (layer.timing?.end != null) growProject(project, clipEnd(layer));
+}
+
+/**
+ * Lets a clip that plays all of what another one plays, or a part of that, go on in step with it. `old` is the other clip as it was. What
+ * follows on the track moves as it does behind the other one. A part that this no longer plays goes.
+ */
+export function followPartner(project: Project, id: string, old: PlayingClip, clip: Layer): void {
+  const { fps, layers } = project;
+  const part = layers.find((layer) => layer.id === id)!;
+  const { start, end, speed, loop, reverse } = clip.video!;
+  const [from, to] = [clipStart(clip), clipEnd(clip)];
+  const isFirst = clipStart(part) < clipStart(old) + SAME_TIME;
+  const isLast = clipEnd(part) > clipEnd(old) - SAME_TIME;
+  const own = shownVideo(part, fps);
+  const timeOf = (second: number) => clamp(from + roundTo((second - start) / speed, fps), from, to);
+  const [first, last] = [isFirst ? from : timeOf(own.start), isLast ? to : timeOf(own.end)];
+  const next: PlayingClip = {
+    ...part,
+    timing: timeRange(first, last),
+    video: {
+      ...own,
+      ...{ speed, loop },
+      start: isFirst ? start : start + (first - from) * speed,
+      end: isLast ? end : start + (last - from) * speed,
+    },
+  };
+  // A reversed film has no sound.
+  if (Boolean(reverse) !== Boolean(old.video.reverse)) {
+    if (isAudioSource(part.src)) next.video.muted = Boolean(reverse);
+    else next.video = normalizeVideo({ ...next.video, reverse });
+  }
+  const isBehind = (other: Layer) =>
+    clipTrackId(other) === clipTrackId(part) &&
+    clipStart(other) >= clipEnd(part) - SAME_TIME &&
+    clipStart(other) < clipEnd(old) - SAME_TIME;
+  const isGone = last - first < leastOverlap(project);
+  const delta = layers.some(isBehind) ? 0 : to - clipEnd(old);
+  project.layers = replaceInRow(layers, isGone ? part : next, delta, fps);
+  if (isGone) removeClips(project, [id]);
+  else followSource(project, next, { ...part, video: own });
 }
 
 /**

@@ -8,11 +8,11 @@ import { resizeTextBox } from '#core/graphics/text/text-placement.ts';
 import type { Effect, Keyframe, PresetId } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { bulkTargets } from './bulk-edit.ts';
+import { changeLiveVideo } from './films-in-step.ts';
 import { commit } from './history/history.ts';
 import { findSegment, keyOfSegment } from './selection-sets.ts';
 import { session } from './session.ts';
 import { clip, layer, messages, openProject } from './testing.ts';
-import { changeLiveVideo } from './track-upkeep.ts';
 
 const video = (id: string, start: number) =>
   clip(id, 0, 5, {

@@ -11,10 +11,11 @@ import { t } from '#core/language/i18n.ts';
 import type { AnimationChannel, Effect, EffectSegment, Mask } from '#core/records/effects.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { rasterLamp } from '../draw/lamp-picture.ts';
+import { changeLiveVideo } from './films-in-step.ts';
 import { clipById, effectSelection, findSegment, selectionSet } from './selection-sets.ts';
 import { active, session } from './session.ts';
 import { status } from './status.ts';
-import { changeLiveVideo, reconcileEffects } from './track-upkeep.ts';
+import { reconcileEffects } from './track-upkeep.ts';
 import { showSource } from './undrawn-pictures.ts';
 
 export type BulkScope = 'clip' | 'effect';

@@ -11,12 +11,12 @@ import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { splitAtPlayhead } from './commands/clip-commands.ts';
 import { keepClipParts, soundPartners } from './commands/clip-parts.ts';
 import { recordEdit } from './commands/commands.ts';
+import { changeLiveGroupSpeed, changeLiveVideo } from './films-in-step.ts';
 import { stepHistory } from './history/history.ts';
 import { copyLastStep } from './press-copy.ts';
 import { select } from './selection.ts';
 import { session } from './session.ts';
 import { clip, openProject } from './testing.ts';
-import { changeLiveGroupSpeed, changeLiveVideo } from './track-upkeep.ts';
 
 const FPS = 30;
 const file = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
@@ -161,27 +161,44 @@ test.each([
   expect(played()[2 * FPS]).toEqual({ seen: [expect.closeTo(10)], heard: [expect.closeTo(10)] });
 });
 
-test.each(['film', 'sound'])(
-  'a whole %s gets faster together with what was cut of the other one',
-  (whole) => {
-    openProject([...placed('one', 0, 4, film), ...placed('two', 4, 6, next)], { durationInFrames: 12 * FPS });
-    session.expandedGroups.add('one');
-    select(whole === 'film' ? 'one-sound' : 'one-film');
-    for (const time of [1, 2]) {
-      session.frame = time * FPS;
-      splitAtPlayhead();
-    }
-    // A word is taken out.
-    session.state.layers = session.state.layers.filter(({ timing }) => timing!.start !== 1);
-    recordEdit();
-    copyLastStep().change(() => changeLiveVideo(`one-${whole}`, { speed: 2 }));
-    expect(recordEdit()).toBe(true);
-    const frames = played();
-    for (const [frame, second] of [...run(0, 4, 2), ...run(10, 12)].entries()) {
-      const { seen, heard } = frames[frame]!;
-      const isOut = second > 0.99 && second < 1.99;
-      expect([seen.length, heard.length]).toEqual(isOut ? (whole === 'film' ? [1, 0] : [0, 1]) : [1, 1]);
-      for (const time of [...seen, ...heard]) expect(Math.abs(time - second)).toBeLessThan(2 / FPS + 1e-3);
+test.each<[string, VideoPatch, number[]]>([
+  ['another speed', { speed: 2 }, [0, 4, 2]],
+  ['another start', { start: 0.5 }, [0.5, 4]],
+  ['a start behind the first cut', { start: 2.5 }, [2.5, 4]],
+  ['another end', { end: 1.5 }, [0, 1.5]],
+])(
+  'a whole film or sound gets %s together with what was cut of the other one',
+  (_, patch, [from, to, speed = 1]) => {
+    for (const [whole, others] of [
+      ['film', []],
+      ['sound', []],
+      ['film', [{ ...caption, timing: { start: 0, end: 1 } }]],
+    ] as const) {
+      openProject([...placed('one', 0, 4, film), ...placed('two', 4, 6, next), ...others], {
+        durationInFrames: 12 * FPS,
+      });
+      session.expandedGroups.add('one');
+      select(whole === 'film' ? 'one-sound' : 'one-film');
+      for (const time of [1, 2]) {
+        session.frame = time * FPS;
+        splitAtPlayhead();
+      }
+      // A word is taken out.
+      session.state.layers = session.state.layers.filter(
+        ({ id, timing }) => id === 'caption' || timing!.start !== 1,
+      );
+      recordEdit();
+      // On the way to the value the later parts may be gone for a while.
+      for (const one of [{ end: 0.5 }, patch])
+        copyLastStep().change(() => changeLiveVideo(`one-${whole}`, one));
+      expect(recordEdit()).toBe(true);
+      const frames = played();
+      for (const [frame, second] of [...run(from!, to!, speed), ...run(10, 12)].entries()) {
+        const { seen, heard } = frames[frame]!;
+        const isOut = second > 0.99 && second < 1.99;
+        expect([seen.length, heard.length]).toEqual(isOut ? (whole === 'film' ? [1, 0] : [0, 1]) : [1, 1]);
+        for (const time of [...seen, ...heard]) expect(Math.abs(time - second)).toBeLessThan(2 / FPS + 1e-3);
+      }
     }
   },
 );

@@ -7,10 +7,11 @@ import { withOpenEnds } from '#core/files/open-ranges.ts';
 import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { addEffectToClip } from './commands/add-effect.ts';
+import { changeLiveVideo } from './films-in-step.ts';
 import { commit } from './history/history.ts';
 import { session } from './session.ts';
 import { clip, layer, openProject, track } from './testing.ts';
-import { changeLiveVideo, reconcileEffects } from './track-upkeep.ts';
+import { reconcileEffects } from './track-upkeep.ts';
 
 test.each<PresetId>(['duck', 'blur'])(
   'a %s without an end lasts as long as its clip, until it gets one',

@@ -51,11 +51,18 @@ export function copyPress(): PressCopy {
 
   /** The clips that the last change has made. */
   let made: ReadonlySet<string> = new Set();
+  /** Those that it has taken away, each with the id of the one before it. */
+  let removed: readonly { clip: Layer; behind: string | undefined }[] = [];
 
   function restore(): void {
     const { state } = session;
     if (made.size) state.layers = state.layers.filter(({ id }) => !made.has(id));
     made = new Set();
+    for (const { clip, behind } of removed) {
+      const place = state.layers.findIndex(({ id }) => id === behind) + 1;
+      state.layers = state.layers.toSpliced(place, 0, clip);
+    }
+    removed = [];
     for (const clip of state.layers) {
       const copy = clips.get(clip.id);
       if (copy) restoreTimes(clip, copy);
@@ -70,12 +77,17 @@ export function copyPress(): PressCopy {
 
   function change(edit: () => void): void {
     restore();
-    const known = new Set(session.state.layers.map(({ id }) => id));
+    const before = session.state.layers;
+    const known = new Set(before.map(({ id }) => id));
     try {
       try {
         edit();
       } finally {
-        made = new Set(session.state.layers.flatMap(({ id }) => (known.has(id) ? [] : [id])));
+        const left = new Set(session.state.layers.map(({ id }) => id));
+        made = new Set([...left].filter((id) => !known.has(id)));
+        removed = before.flatMap((clip, place) =>
+          left.has(clip.id) ? [] : { clip, behind: before[place - 1]?.id },
+        );
       }
       const ends = session.state.layers.map((clip) => clip.timing?.end ?? 0);
       growProject(session.state, Math.max(0, ...ends));

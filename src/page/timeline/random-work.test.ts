@@ -35,6 +35,7 @@ import {
   deleteMediaTrack,
   reorderProjectTrack,
 } from '../session/commands/tracks.ts';
+import { changeLiveVideo } from '../session/films-in-step.ts';
 import { stepHistory } from '../session/history/history.ts';
 import { currentEntry } from '../session/history/history-list.ts';
 import type { Snapshot } from '../session/history/history-types.ts';
@@ -44,7 +45,6 @@ import { select, selectRange, selectTogether, toggleMulti } from '../session/sel
 import { clipsOutsideScene, effectRows } from '../session/selection-sets.ts';
 import { active, session } from '../session/session.ts';
 import { blindStage, clip, layer, messages, openProject } from '../session/testing.ts';
-import { changeLiveVideo } from '../session/track-upkeep.ts';
 import { dragClip } from './drags/clip-drag.ts';
 import { dragRange } from './drags/range-drag.ts';
 import type { TimelineDrag } from './drags/timeline-drag.ts';

@@ -12,6 +12,7 @@ import { askText, typedNumber } from '../../kit/text-prompt.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { holdFrame } from '../../session/commands/clip-parts.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
+import { changeLiveVideo } from '../../session/films-in-step.ts';
 import { currentEntry } from '../../session/history/history-list.ts';
 import { copyLastStep } from '../../session/press-copy.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
@@ -19,7 +20,6 @@ import { deselectRange } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, playheadTime, session } from '../../session/session.ts';
 import { showRefusal, status } from '../../session/status.ts';
-import { changeLiveVideo } from '../../session/track-upkeep.ts';
 import { fitDisplay, trimFrame, typedEnd } from './video-edits.ts';
 
 type PlayingClip = Layer & { video: VideoSettings };

@@ -4,13 +4,13 @@ import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { wholeTransition } from '#core/effects/transition.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
+import { changeLiveGroupSpeed, changeLiveVideo } from '../films-in-step.ts';
 import { apply } from '../history/apply.ts';
 import { stepHistory } from '../history/history.ts';
 import { panels, type SceneLaneHandle } from '../panels.ts';
 import { select, selectAlone, selectFirstRange, toggleMulti } from '../selection.ts';
 import { session } from '../session.ts';
 import { blindStage, clip, layer, messages, openProject, track } from '../testing.ts';
-import { changeLiveGroupSpeed, changeLiveVideo } from '../track-upkeep.ts';
 import {
   closeGapBefore,
   moveTrack,

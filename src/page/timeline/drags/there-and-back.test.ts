@@ -10,10 +10,10 @@ import { changedFrame } from '#core/frame/testing-film.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import { splitAtPlayhead } from '../../session/commands/clip-commands.ts';
 import { recordEdit, removeClips } from '../../session/commands/commands.ts';
+import { changeLiveVideo } from '../../session/films-in-step.ts';
 import { select } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { layer, openProject } from '../../session/testing.ts';
-import { changeLiveVideo } from '../../session/track-upkeep.ts';
 import { dragClip } from './clip-drag.ts';
 
 /** More of them, and others, with `RUNS=4000 SEED=1000`. */

@@ -241,3 +241,15 @@ test('a film that runs backwards in its group is silent until it runs forwards a
     expect([Math.round(seen[0]!), heard.length]).toEqual(reverse ? [3, 0] : [1, 1]);
   }
 });
+
+test('a film gets faster beside a longer sound that repeats, which goes on as it was', () => {
+  const [one, sound] = placed('one', 0, 4, film);
+  openProject(
+    [
+      { ...one!, timing: { start: 0, end: 2 } },
+      { ...sound!, video: { ...sound!.video!, loop: true } },
+    ].map(({ groupId: _, ...plain }) => plain),
+  );
+  changeLiveVideo('one-film', { speed: 2 });
+  expect(session.state.layers.map(({ timing }) => timing!.end)).toEqual([1, 4]);
+});

@@ -68,7 +68,11 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
 function cutPartners(clip: Layer): string[] {
   const { state, effectClipTimes } = session;
   const { start, end } = clipSpan(clip, projectSeconds(state));
-  return partnersOf(state.layers, clip, isSameFile).map((id) => {
+  return partnersOf(state.layers, clip, isSameFile).flatMap((id) => {
+    const whole = clipById(id)!;
+    const isCut = [start, end].some((time) => isCutBy(time, clipSpan(whole, end)));
+    // What repeats can't be cut, and goes on as it was.
+    if (isCut && whole.video!.loop) return [];
     let inside = id;
     // From its end, so that the first part stays the one to cut.
     for (const time of [end, start]) {

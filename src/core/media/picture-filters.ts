@@ -102,7 +102,7 @@ export function copyFilters(
 ): string[] {
   const steps = [
     ...wholeMoments(source),
-    ...(sameTimes || !(source.fps > 0) ? [] : [everyFrame(exactFrameRate(source.fps))]),
+    ...(sameTimes || !(source.fps > 0) ? [] : asRead(source, exactFrameRate(source.fps))),
   ];
   const scale = `scale=${size?.join(':') ?? 'trunc(iw*sar/2)*2:trunc(ih/2)*2'}${inputMatrix(source)}`;
   const picture = [
@@ -176,6 +176,16 @@ const BEGINNING = 0.2;
 /** Where pictures are missing, the one before them stays. */
 const everyFrame = (fps: number) => `fps=fps=${decimal(fps)}:start_time=0`;
 
+/** When a frame begins, counted from where FFmpeg takes the file to begin. */
+const timeOf = (source: Source | null, frame: number, fps: number) =>
+  seekTime(frame, fps) + (source?.early ?? 0);
+
+/** Gives each frame of a copy the picture that a reader of the file itself finds there. */
+const asRead = (source: Source, fps: number) => [
+  `setpts=PTS-(${decimal(timeOf(source, 0, fps))})/TB`,
+  everyFrame(fps),
+];
+
 /**
  * How FFmpeg reads a file from one frame on: the arguments before its name, and what the pictures then pass. The picture
  * that shows there may have begun long before, as in a recording of a screen that stands still. So none of those before it
@@ -188,7 +198,7 @@ export function framesFrom(
   { width, height }: Size,
 ): { seek: string[]; filters: string } {
   const picture = source ? [frameFilters(source, width, height)] : [];
-  const start = seekTime(frame, fps) + (source?.early ?? 0);
+  const start = timeOf(source, frame, fps);
   const early = start - (source?.lead ?? 0);
   const seek = early > BEGINNING ? early : 0;
   return {

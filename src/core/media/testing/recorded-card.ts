@@ -237,6 +237,13 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
       args: ['-c:v', 'libx264', '-crf', '8', '-pix_fmt', 'yuv420p', '-g', '24', '-c:a', 'ac3'],
     },
   ],
+  [
+    'an old camera, MPEG',
+    {
+      ...{ name: 'old.mpg', ...small, expected: (frame) => Math.max(0, frame - 1) },
+      args: ['-c:v', 'mpeg2video', '-q:v', '2', '-bf', '2', '-c:a', 'mp2'],
+    },
+  ],
   ['high dynamic range, HLG', { name: 'hlg.mp4', ...small, ...hdr('arib-std-b67') }],
   ['high dynamic range, PQ', { name: 'pq.mp4', ...small, ...hdr('smpte2084') }],
   [

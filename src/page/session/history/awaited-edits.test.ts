@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { holdGesture } from '../../kit/gesture-idle.ts';
 import { session } from '../session.ts';
 import { clip, layer, openProject } from '../testing.ts';
 import { workOut } from './awaited-edits.ts';
@@ -68,4 +69,21 @@ test.each<[string, () => unknown, number]>([
   await act();
   const { length } = session.history;
   expect([await edit.settle(99), x(), session.history.length]).toEqual(['AbortError', left, length]);
+});
+
+test('an edit that is worked out during a drag is the step after it', async () => {
+  const edit = moveLater();
+  const release = holdGesture();
+  const dragged = layer('a').placement;
+  dragged.y = 5;
+  const settled = edit.settle(99);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(x()).toBe(0);
+  dragged.y = 7;
+  commit();
+  release();
+  await settled;
+  expect(layer('a').placement).toMatchObject({ x: 99, y: 7 });
+  await step(-1);
+  expect(layer('a').placement).toMatchObject({ x: 0, y: 7 });
 });

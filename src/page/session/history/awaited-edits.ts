@@ -3,6 +3,7 @@
  * done with the click, so undo takes it back like any other. It must not come after that, and end what can be redone.
  */
 import { t } from '#core/language/i18n.ts';
+import { gesturesEnded } from '../../kit/gesture-idle.ts';
 import { panels } from '../panels.ts';
 import { currentEntry } from './history-list.ts';
 import type { Snapshot } from './history-types.ts';
@@ -33,8 +34,14 @@ export async function workOut<T>(run: (signal: AbortSignal) => Promise<T>): Prom
     signal.addEventListener('abort', () => reject(signal.reason));
   });
   setAwaited([...awaited, edit]);
+  // A step in the middle of a drag would hold what is only on its way, and the drag's next move might take the edit back.
+  const onceIdle = async () => {
+    const result = await run(signal);
+    await gesturesEnded();
+    return result;
+  };
   try {
-    return await Promise.race([run(signal), givenUp]);
+    return await Promise.race([onceIdle(), givenUp]);
   } finally {
     setAwaited(awaited.filter((other) => other !== edit));
   }

@@ -3,6 +3,7 @@
  * reading them are made one by one, once the project is on screen.
  */
 import type { Project } from '#core/records/project.ts';
+import { gesturesEnded } from '../kit/gesture-idle.ts';
 import { decode } from '../media/decode.ts';
 import { currentEntry } from '../session/history/history-list.ts';
 import { panels } from '../session/panels.ts';
@@ -40,6 +41,8 @@ async function makePosters(): Promise<void> {
     );
     if (!poster) continue;
     keepPoster(source, poster);
+    // Some drags start each step from the document at the press.
+    await gesturesEnded();
     for (const { media } of bridge?.media.values() ?? []) if (media.src === source) media.poster = poster;
     // The undo step too, or the next commit would take the picture for an edit.
     fillLatePosters(currentEntry() ?? { layers: [] });

@@ -2,6 +2,8 @@
  * Changes of what is drawn anew: texts and shapes. Each is live at once where the fonts and pictures that it needs are
  * loaded; otherwise it and all that follow wait for them, so that none is lost and the last one holds.
  */
+import { isDragging } from '../../kit/drag.ts';
+import { gesturesEnded } from '../../kit/gesture-idle.ts';
 import { syncControls } from '../refresh.ts';
 
 export interface ChangeQueue<C> {
@@ -32,10 +34,12 @@ export function createChangeQueue<C>({
   let refusal: { reason: unknown } | null = null;
 
   /** Runs through without a pause where nothing has to be loaded. */
-  async function run(change: C): Promise<boolean> {
+  async function run(change: C, isDragged: boolean): Promise<boolean> {
     try {
       const loading = load(change);
       if (loading) await loading;
+      // A drag that has begun since may put back what it found, and its step would take the change in.
+      while (loading && !isDragged && isDragging()) await gesturesEnded();
       makeLive(change);
       return true;
     } catch (reason) {
@@ -56,8 +60,9 @@ export function createChangeQueue<C>({
     waiting,
     add(change) {
       const isFirst = waiting.length === 0;
+      const isDragged = isDragging();
       waiting.push(change);
-      const done = isFirst ? run(change) : last.then(() => run(change));
+      const done = isFirst ? run(change, isDragged) : last.then(() => run(change, isDragged));
       last = done;
       return done;
     },

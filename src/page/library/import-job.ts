@@ -25,7 +25,7 @@ import { enable } from '../kit/keep-focus.ts';
 import { type OnProgress, runWork, type Work } from '../kit/work-panel.ts';
 import { lacksLinked } from '../media/drawing-links.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
-import { commit } from '../session/history/history.ts';
+import { commit, keepTypedOut } from '../session/history/history.ts';
 import { type DropTarget, type LongWait, panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
@@ -190,6 +190,7 @@ async function importInto(
   for (const asset of found.flatMap((item) => ('assets' in item ? item.assets : []))) {
     if (asset.folder) asset.folder = follow(asset.folder);
   }
+  keepTypedOut();
   const taken = addToLibrary(found);
   if (!taken) return [];
   const { primary, media, known } = taken;

@@ -10,6 +10,7 @@ import { retimeGroupEdit } from './group-upkeep.ts';
 import { endBurst } from './history/history.ts';
 import { currentEntry } from './history/history-list.ts';
 import type { Snapshot } from './history/history-types.ts';
+import { lastGiven } from './history/outside-changes.ts';
 import { cloneProject } from './history/snapshot.ts';
 import { draw, syncControls } from './refresh.ts';
 import { session } from './session.ts';
@@ -44,8 +45,11 @@ const TIMED = [
 export function copyPress(): PressCopy {
   // What was typed before the drag is a step of its own.
   endBurst();
-  const project = cloneProject(session.state);
-  const { effectClipTimes } = session;
+  return copyOf(session.state, session.effectClipTimes);
+}
+
+function copyOf(source: Project, effectClipTimes: typeof session.effectClipTimes): PressCopy {
+  const project = cloneProject(source);
   const clips = new Map(project.layers.map((clip) => [clip.id, clip]));
   const tracks = new Map(project.tracks?.map((track) => [track.id, track]));
 
@@ -126,10 +130,14 @@ export function copyLastStep(): PressCopy {
   const before = currentEntry();
   const known = before && stepCopies.get(before);
   if (known) return known;
-  const copy = copyPress();
-  // Typed words have become a step by that.
+  // Typed words become a step by that.
+  endBurst();
   const step = currentEntry();
-  if (step) stepCopies.set(step, copy);
+  // Something else may have become a step between two digits.
+  const given = lastGiven();
+  if (!step || !given) return copyPress();
+  const copy = copyOf(given, new Map(given.layers.map(({ id, timing }) => [id, timing])));
+  stepCopies.set(step, copy);
   return copy;
 }
 

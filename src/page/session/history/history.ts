@@ -24,10 +24,10 @@ import { timeOfDay } from '../time-format.ts';
 import { ensureTracks } from '../track-upkeep.ts';
 import { drawPictures } from '../undrawn-pictures.ts';
 import { apply, selectFrom } from './apply.ts';
-import { giveUpAwaited, isLastAwaited, takeBackAwaited } from './awaited-edits.ts';
+import { giveUpAwaited, isLastAwaited, takeBackAwaited } from './awaited-list.ts';
 import { currentEntry, isLazy } from './history-list.ts';
 import type { HistoryEntry, Snapshot, StepLabel } from './history-types.ts';
-import { holdGiven, lastGiven, noteOutsideChange } from './outside-changes.ts';
+import { holdGiven, holdTyped, lastGiven, noteOutsideChange, withoutTyped } from './outside-changes.ts';
 import { cloneProject, same, sameWork, snapshot } from './snapshot.ts';
 
 export const MAX_STEPS = 50;
@@ -55,7 +55,10 @@ export function commit(joined?: Joined): boolean {
     if (leaveNeighbours()) ensureTracks();
     assertScenes(session.state);
     step = snapshot(before);
-    if (before) assertChanges(before, step);
+    if (before) {
+      step = withoutTyped(before, step);
+      assertChanges(before, step);
+    }
   } catch (error) {
     rollBack(before);
     showRefusal(error);
@@ -73,6 +76,15 @@ export function commitTyped(): void {
   const before = isValueTyped() && lastGiven();
   commit();
   if (before) holdGiven(before);
+}
+
+/**
+ * To be called before something that ends late, such as an import, changes the document in one go: words that are being typed
+ * become a step ahead of it, and a value one of its own once it is given.
+ */
+export function keepTypedOut(): void {
+  if (isValueTyped()) holdTyped();
+  else endBurst();
 }
 
 /** Records the live document as it is, with nothing of what follows from an edit by hand. */

@@ -2,9 +2,11 @@
  * What others change while somebody types a value. Who gives that up takes back what they have done themselves, and nothing
  * else.
  */
-import { mergeProject } from '#core/document/project-merge.ts';
+import { joinProject, mergeProject } from '#core/document/project-merge.ts';
+import { nextTask } from '../../kit/next-frame.ts';
 import { currentEntry } from './history-list.ts';
 import type { Snapshot } from './history-types.ts';
+import { snapshot } from './snapshot.ts';
 
 interface Change {
   before: Snapshot;
@@ -56,4 +58,23 @@ export function holdGiven(step: Snapshot | null): void {
 /** The document without what somebody is still typing: once they give it, that is what they have changed. */
 export function lastGiven(): Snapshot | undefined {
   return given ? withChanges(given.step, given.changesSince(), (document) => document) : currentEntry();
+}
+
+/** The live document with the value that is being typed, ahead of an edit that has nothing to do with it. */
+let typed: Snapshot | null = null;
+
+/** The undo steps of the page's present task are without that value. */
+export function holdTyped(): void {
+  typed = snapshot(currentEntry());
+  void nextTask().then(() => {
+    typed = null;
+  });
+}
+
+/** What an edit has made of the document `before`, without what is held; else `live` itself. */
+export function withoutTyped(before: Snapshot, live: Snapshot): Snapshot {
+  if (!typed) return live;
+  const { project } = joinProject(typed, before, live);
+  typed = live;
+  return project;
 }

@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { savable, testClip, testProject } from '../document/testing.ts';
 import { clipEffects } from '../edits/effect-placement.ts';
 import { reframeProject } from '../edits/resize-canvas.ts';
+import { normalizeShape } from '../graphics/shape/shapes.ts';
 import { textPlacement } from '../graphics/text/text-placement.ts';
 import type { Layer, Placement, Project, Size } from '../records/project.ts';
 import { rememberAlpha } from './alpha-geometry.ts';
@@ -139,34 +140,48 @@ describe('resizing', () => {
 describe('another canvas or frame rate', () => {
   it('keeps everything at its relative place', () => {
     const frame = { x: 128, y: 72, width: 640, height: 360 };
-    const move = { id: 'r', clipId: 'a', start: 0, end: 1, effect: { preset: 'move', moveDistance: 400 } };
-    const tracks = [{ id: 'a', effectTracks: [{ id: 'fx', effects: [move] }] }] as never;
-    const shadow = { distance: 20 } as never;
     const project = testProject(
       [
-        testClip('a', { trackId: 'a', placement: at({ x: 100, y: 40 }), shadow }),
+        testClip('a', { placement: at({ x: 100, y: 40 }) }),
         testClip('g', { group: true, frame, dimensions: { width: 1280, height: 720 } }),
       ],
-      { tracks, scenes: [{ id: 's', name: 'S', start: 0, end: 1, bounds: frame }] },
+      { scenes: [{ id: 's', name: 'S', start: 0, end: 1, bounds: frame }] },
     );
     const result = reframeProject(project, { width: 1920, height: 1080, fps: 60 }, 299);
     expect(result.project.scenes[0]!.bounds).toEqual({ x: 192, y: 108, width: 960, height: 540 });
     expect([result.frame, result.project.durationInFrames]).toEqual([598, 600]);
     const [clip, group] = savable(result.project).layers;
-    expect(clip).toMatchObject({ placement: at({ x: 150, y: 60 }), shadow: { distance: 30 } });
-    expect(clipEffects(result.project, 'a')[0]!.segment.effect.moveDistance).toBe(600);
-    const higher = reframeProject(project, { width: 1280, height: 2880 }).project;
-    // The way to the right is as long as before, while the shadow on the clip grows and keeps its direction.
-    expect(clipEffects(higher, 'a')[0]!.segment.effect.moveDistance).toBe(400);
-    expect(higher.layers[0]!.shadow).toEqual({
-      ...project.layers[0]!.shadow,
-      distance: 40,
-      blur: expect.anything(),
-    });
+    expect(clip!.placement).toEqual(at({ x: 150, y: 60 }));
     expect(group).toMatchObject({
       dimensions: { width: 1920, height: 1080 },
       frame: { x: 192, y: 108, width: 960, height: 540 },
     });
+  });
+
+  it('keeps moves in the picture, and shadows and borders as large as what they are on', () => {
+    const effect = { preset: 'move', moveAngle: 90, moveDistance: 400 };
+    const effects = [{ id: 'r', clipId: 'a', start: 0, end: 1, effect }];
+    const project = testProject(
+      [
+        testClip('a', {
+          dimensions: { width: 800, height: 300 },
+          shape: normalizeShape({ width: 800, height: 300, strokeWidth: 12 }),
+          shadow: { distance: 20 } as never,
+        }),
+      ],
+      { tracks: [{ id: 'a', effectTracks: [{ id: 'fx', effects }] }] as never },
+    );
+    const on = (size: Size, from = project) => reframeProject(from, size).project;
+    const looks = (film: Project) => {
+      const [{ shadow, shape }] = savable(film).layers as [Layer];
+      const [move] = clipEffects(film, 'a');
+      return [move!.segment.effect.moveDistance, shadow!.distance, shadow!.angle, shape!.strokeWidth];
+    };
+    expect(looks(on({ width: 1920, height: 1080 }))).toEqual([600, 30, 315, 18]);
+    // The way upwards gets longer, and the picture smaller.
+    const upright = on({ width: 720, height: 1440 });
+    expect(looks(upright)).toEqual([800, 11.25, 315, 6.75]);
+    expect(looks(on({ width: 1280, height: 720 }, upright))).toEqual([400, 20, 315, 12]);
   });
 
   it('keeps the lines of texts, which break by the canvas', () => {

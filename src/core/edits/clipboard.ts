@@ -232,7 +232,7 @@ export function pasteClipsInto(
       else if (clip.groupId) clip.groupId = pastedGroupId(clip.groupId, containers, ids, selections);
       project.layers.push(clip);
       pasted.push(clip);
-      const effects = copied.effects.map((range) => effectOnCanvas(range, canvas, project));
+      const effects = copied.effects.map((range) => effectOnCanvas(range, copied.layer, canvas, project));
       pasteRanges(project, clip, effects, ids, { keepsTime: present !== undefined });
     }
   }

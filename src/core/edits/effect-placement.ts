@@ -205,6 +205,6 @@ export function pasteEffect(
   };
   return transact(project, (copy) => {
     addLuts(copy, luts);
-    return placeEffect(copy, clip, effectOnCanvas({ effect }, canvas, copy).effect, placement);
+    return placeEffect(copy, clip, effectOnCanvas({ effect }, clip, canvas, copy).effect, placement);
   });
 }

@@ -18,7 +18,7 @@ import { withLayoutWidth } from '../graphics/text/text.ts';
 import { textPlacement } from '../graphics/text/text-placement.ts';
 import type { ShapeRecord } from '../records/graphics.ts';
 import type { Layer, Placement, Project, Rect, Size } from '../records/project.ts';
-import { carryEffect, carryShadow, carryShape, focusEffect, type StageChange } from './stage-looks.ts';
+import { carryEffect, carryLooks, type StageChange } from './stage-looks.ts';
 
 /** One opaque black pixel: the stored picture of shape clips made from rectangles and contours. */
 export const BLANK_PNG =
@@ -167,10 +167,7 @@ function reframeClip(clip: Layer, map: CanvasMap, reframing: Reframing): void {
     y: round4(reached.y),
     scale: roundTo(scale, 1e6),
   };
-  for (const { effect } of clip.effects ?? []) carryEffect(effect, change);
-  carryEffect(focusEffect(clip), change);
-  carryShadow(clip.shadow, change);
-  carryShape(clip, change);
+  carryLooks(clip, change);
 }
 
 function stageChange(

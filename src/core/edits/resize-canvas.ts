@@ -4,13 +4,13 @@ import { clone, definedOnly } from '../base/clone.ts';
 import type { Rect, Size } from '../base/geometry.ts';
 import { type CanvasConfig, canvasConfig } from '../clips/canvas.ts';
 import { groupFrame } from '../clips/group-frame.ts';
-import { type Axis, withinReach } from '../clips/placement.ts';
+import { type Axis, layerBounds, withinReach } from '../clips/placement.ts';
 import { framesWithScenes } from '../document/scene-model.ts';
 import { withLayoutWidth } from '../graphics/text/text.ts';
 import { subtitleOnCanvas } from '../graphics/text/text-placement.ts';
-import type { Effect } from '../records/effects.ts';
-import type { Layer, Project } from '../records/project.ts';
-import { carryEffect, carryShadow, focusEffect, type StageChange } from './stage-looks.ts';
+import type { Effect, EffectSegment } from '../records/effects.ts';
+import type { Layer, Placement, Project } from '../records/project.ts';
+import { carryEffect, carryLooks, type StageChange } from './stage-looks.ts';
 
 /** Changes the canvas size or frame rate. Clips keep their place and size relative to the canvas. */
 export function reframeProject(
@@ -29,13 +29,15 @@ export function reframeProject(
     durationInFrames,
   };
   if (project.tracks && !isSameSize(old, next)) {
+    const clips = new Map(project.layers.map((clip) => [clip.id, clip]));
+    const resized = (range: EffectSegment) => {
+      const clip = clips.get(range.clipId!);
+      return clip ? effectOnCanvas(range, clip, old, next) : range;
+    };
     reframed.tracks = project.tracks.map((track) => ({
       ...track,
       ...(track.effectTracks && {
-        effectTracks: track.effectTracks.map((lane) => ({
-          ...lane,
-          effects: lane.effects.map((range) => effectOnCanvas(range, old, next)),
-        })),
+        effectTracks: track.effectTracks.map((lane) => ({ ...lane, effects: lane.effects.map(resized) })),
       }),
     }));
   }
@@ -69,45 +71,62 @@ function grownRect({ x, y, width, height }: Rect, growth: Growth): Rect {
 
 const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height;
 
-/** How looks change with the canvas. Places in the picture move as the clips do; what lies on a clip keeps its shape and directions. */
-function changeOf(old: Size, next: Size, hasPlace: boolean): StageChange {
+/** The place of a clip once its canvas has another size. */
+function placeOnCanvas(clip: Layer, old: Size, next: Size): Placement {
+  const { placement, text, dimensions } = clip;
+  const growth = growthOf(old, next);
+  const moved =
+    text?.role === 'subtitle' && dimensions
+      ? subtitleOnCanvas(clip, old, next)
+      : { ...placement, x: placement.x * growth.x, y: placement.y * growth.y };
+  return { ...moved, ...withinReach(moved, next) };
+}
+
+/** Moves lead to the same places of the canvas; what lies on a clip, as its shadow does, gets larger as its picture does. */
+function changeOf(clip: Layer, old: Size, next: Size): StageChange {
   const { x, y } = growthOf(old, next);
-  const even = Math.sqrt(x * y);
+  const widthOn = (canvas: Size, placement: Placement) => layerBounds(clip, placement, canvas).width;
+  // A group has the shape of its canvas, and pictures of any shape in it.
+  const larger = clip.group
+    ? Math.sqrt(x * y)
+    : widthOn(next, placeOnCanvas(clip, old, next)) / widthOn(old, clip.placement);
   return {
-    map: hasPlace ? [x, 0, 0, y, 0, 0] : [even, 0, 0, even, 0, 0],
+    map: [larger, 0, 0, larger, 0, 0],
+    places: [x, 0, 0, y, 0, 0],
     stages: [old, next],
-    owner: '',
+    owner: clip.id,
     notes: [],
   };
 }
 
-/** The effect as it is once its canvas has another size: what it counts in canvas pixels, as a move does its way, has grown along. */
-export function effectOnCanvas<Range extends { effect: Effect }>(range: Range, old: Size, next: Size): Range {
+/** The effect of a clip as it is once their canvas has another size: what it counts in canvas pixels has grown along. */
+export function effectOnCanvas<Range extends { effect: Effect }>(
+  range: Range,
+  clip: Layer,
+  old: Size,
+  next: Size,
+): Range {
   if (isSameSize(old, next)) return range;
   const effect = clone(range.effect);
-  carryEffect(effect, changeOf(old, next, effect.preset === 'move' || effect.blurMode === 'focus'));
+  carryEffect(effect, changeOf(clip, old, next));
   return { ...range, effect };
 }
 
 /** The clip as it is once its canvas has another size. */
 export function clipOnCanvas(layer: Layer, old: Size, next: Size): Layer {
   if (isSameSize(old, next)) return layer;
-  const growth = growthOf(old, next);
-  const { x, y } = layer.placement;
-  const placement =
-    layer.text?.role === 'subtitle' && layer.dimensions
-      ? subtitleOnCanvas(layer, old, next)
-      : { ...layer.placement, x: x * growth.x, y: y * growth.y };
-  const reframed: Layer = { ...layer, placement: { ...placement, ...withinReach(placement, next) } };
-  if (layer.text && next.width !== old.width) reframed.text = withLayoutWidth(layer.text, old.width);
-  if (layer.effects) reframed.effects = layer.effects.map((range) => effectOnCanvas(range, old, next));
-  Object.assign(reframed, clone(definedOnly({ focus: layer.focus, shadow: layer.shadow })));
-  carryEffect(focusEffect(reframed), changeOf(old, next, true));
-  carryShadow(reframed.shadow, changeOf(old, next, false));
+  const { text, effects, focus, shadow, shape } = layer;
+  const reframed: Layer = {
+    ...layer,
+    ...clone(definedOnly({ effects, focus, shadow, shape })),
+    placement: placeOnCanvas(layer, old, next),
+  };
+  carryLooks(reframed, changeOf(layer, old, next));
+  if (text && next.width !== old.width) reframed.text = withLayoutWidth(text, old.width);
   if (!layer.group) return reframed;
   reframed.dimensions = { width: next.width, height: next.height };
   if (layer.frame) {
-    const frame = grownRect(layer.frame, growth);
+    const frame = grownRect(layer.frame, growthOf(old, next));
     // A small one must stay larger than its share of a smaller canvas.
     reframed.frame = groupFrame({ frame }, next);
   }

@@ -51,6 +51,8 @@ const ANIMATED_PIXELS = ['blur', 'motionMax', 'focusRadius'] as const;
 /** From the pixels of the old stage to those of the new one, both counted from the stage's centre. */
 export interface StageChange {
   map: Matrix;
+  /** The same for places on a stage that gets another shape, as pictures on it don't. */
+  places?: Matrix;
   stages: readonly [from: Size, to: Size];
   /** Whose looks they are, for the notes. */
   owner: string;
@@ -65,8 +67,11 @@ function growth([a, b, c, d]: Matrix): number {
   return Math.sqrt(Math.abs(a * d - b * c));
 }
 
-function isTurned([a, b, c, d]: Matrix): boolean {
-  return Math.max(Math.abs(b), Math.abs(c), Math.abs(a - d)) > 1e-9 || a < 0;
+const keepsAxes = ([, b, c]: Matrix) => Math.max(Math.abs(b), Math.abs(c)) < 1e-9;
+
+function isTurned(map: Matrix): boolean {
+  const [a, , , d] = map;
+  return !keepsAxes(map) || Math.abs(a - d) > 1e-9 || a < 0;
 }
 
 const isMirrored = ([a, b, c, d]: Matrix) => a * d < b * c;
@@ -89,6 +94,14 @@ function setMeasures(effect: Effect): void {
 /** The blur of a focus clip as an effect. Agents may leave out what is the same for all. */
 export function focusEffect({ focus }: Layer): Effect | undefined {
   return focus && Object.assign(focus, { preset: 'blur', blurMode: 'focus' } as const);
+}
+
+/** Lets all that a clip itself says of its looks be seen as before. Its effects on lanes are others. */
+export function carryLooks(clip: Layer, change: StageChange): void {
+  for (const { effect } of clip.effects ?? []) carryEffect(effect, change);
+  carryEffect(focusEffect(clip), change);
+  carryShadow(clip.shadow, change);
+  carryShape(clip, change);
 }
 
 export function carryEffect(effect: unknown, change: StageChange): void {
@@ -132,9 +145,10 @@ function recordsIn(list: unknown): Record<string, unknown>[] {
 
 function carryMove(effect: Record<string, unknown>, change: StageChange): void {
   const { preset, moveAngle, moveDistance, movePath } = effect;
-  const [a, b, c, d] = change.map;
-  const { angle, longer } = carried(isFiniteNumber(moveAngle) ? moveAngle : 0, change.map);
-  if (preset === 'move' && isTurned(change.map)) effect.moveAngle = angle;
+  const { map, places = map } = change;
+  const [a, b, c, d] = places;
+  const { angle, longer } = carried(isFiniteNumber(moveAngle) ? moveAngle : 0, places);
+  if (preset === 'move' && isTurned(places)) effect.moveAngle = angle;
   if (isFiniteNumber(moveDistance)) {
     limit(effect, 'moveDistance', moveDistance * longer, MOVE_DISTANCE, change);
   }
@@ -156,11 +170,11 @@ export function carryStrength(effect: Effect, map: Matrix): void {
 }
 
 /** The sharp spot of a blur, whose place is a fraction of the stage, stays on its picture with an edge as soft as before. */
-function carryFocus(effect: Effect, { map, stages: [from, to] }: StageChange): void {
+function carryFocus(effect: Effect, { map, places = map, stages: [from, to] }: StageChange): void {
   if (effect.preset !== 'blur' || effect.blurMode !== 'focus') return;
   const { focusX = BLUR_DEFAULTS.focusX, focusY = BLUR_DEFAULTS.focusY, animation } = effect;
   const moved = (x: number, y: number) => {
-    const place = applyMatrix(map, (x - 0.5) * from.width, (y - 0.5) * from.height);
+    const place = applyMatrix(places, (x - 0.5) * from.width, (y - 0.5) * from.height);
     const within = ([min, max]: Range, value: number) => clamp(roundTo(value + 0.5, 1e6), min, max);
     return {
       focusX: within(animationChannels.focusX, place.x / to.width),
@@ -173,7 +187,7 @@ function carryFocus(effect: Effect, { map, stages: [from, to] }: StageChange): v
   if (effect.focusFeather !== undefined) effect.focusFeather = soft(effect.focusFeather);
   for (const key of animation?.focusFeather ?? []) key.value = soft(key.value);
   if (!animation) return;
-  if (isTurned(map)) shareMoments(animation, { focusX, focusY });
+  if (!keepsAxes(map)) shareMoments(animation, { focusX, focusY });
   const { focusX: across = [], focusY: down = [] } = animation;
   for (let at = 0; at < Math.max(across.length, down.length); at++) {
     const [x, y] = [across[at], down[at]];

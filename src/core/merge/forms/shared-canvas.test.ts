@@ -132,7 +132,11 @@ describe('a film that gets another canvas', () => {
       ...{ width, height: 720 },
       layers: [{ id: 'photo', placement: { x, y: 0, scale: 1 } }, ...more],
     });
-    const caption = { id: 'caption', text: { content: 'Caption' }, placement: { x: 400, y: 0 } };
+    const caption = {
+      ...{ id: 'caption', text: { content: 'Caption' }, placement: { x: 400, y: 0 } },
+      // Without settings it does nothing.
+      effects: [{ id: 'none', start: 0, end: 1 }],
+    };
     const { project } = mergeFilms<object>(film(1280, 100), film(1280, 100, caption), film(640, 50));
     expect((project as Project).layers[1]!.placement).toEqual({ x: 200, y: 0 });
   });

@@ -7,6 +7,10 @@ const pressed = new Set<number>();
 /** Drags that outlast what is known of their pointer. */
 const held = new Set<object>();
 let waiting: (() => void)[] = [];
+let presses = 0;
+
+/** Another number than before: the person has turned to something since. */
+export const pressCount = () => presses;
 
 /** Resolves when the gesture that runs now has ended. */
 export function gestureIdle(): Promise<void> {
@@ -37,7 +41,15 @@ export function holdGesture(): () => void {
 }
 
 export function installGestureGate(): void {
-  listen(document, 'pointerdown', ({ pointerId }) => pressed.add(pointerId), true);
+  listen(
+    document,
+    'pointerdown',
+    ({ pointerId }) => {
+      pressed.add(pointerId);
+      presses++;
+    },
+    true,
+  );
   listen(document, 'pointerup', released, true);
   listen(document, 'pointercancel', released, true);
   // A native list or menu keeps the release to itself.

@@ -20,8 +20,9 @@ import { completeSavedProject } from '../files/complete-project.ts';
 import { readVimbrelFile } from '../files/read-package.ts';
 import type { UncheckedDocument } from '../files/replace-project.ts';
 import { control } from '../kit/elements.ts';
-import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
+import { gestureRuns, gesturesEnded, pressCount } from '../kit/gesture-idle.ts';
 import { enable } from '../kit/keep-focus.ts';
+import { isTakenUp } from '../kit/typing.ts';
 import { type OnProgress, runWork, type Work } from '../kit/work-panel.ts';
 import { lacksLinked } from '../media/drawing-links.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
@@ -80,6 +81,7 @@ export async function importFiles(
   const folder = target.folderBase ?? library.folder;
   const follow = followMoves();
   const { query } = library;
+  const presses = pressCount();
   showAssetTab('files');
   try {
     return await queue.run(async () => {
@@ -87,7 +89,7 @@ export async function importFiles(
       signal.throwIfAborted();
       const { link } = panels;
       const run = (awaited: LongWait) =>
-        importInto(folder, files, target, { awaited, signal, follow, query });
+        importInto(folder, files, target, { awaited, signal, follow, query, presses });
       return link?.project ? link.enqueue(run) : run((wait) => wait);
     });
   } catch (error) {
@@ -124,6 +126,8 @@ interface Reading {
   follow(path: string): string;
   /** What the library was searched for then. */
   query: string;
+  /** How often the person had pressed something by then. */
+  presses: number;
   /** Left out for a single file on the desktop, where it has a panel while it is written, and one while it is converted. */
   work?: Work;
 }
@@ -167,7 +171,7 @@ async function importInto(
   target: ImportTarget,
   reading: Reading,
 ): Promise<readonly Layer[]> {
-  const { awaited, signal, follow, query } = reading;
+  const { awaited, signal, follow, query, presses } = reading;
   // A folder on the disk has moved before this began, if at all.
   const base = projectFiles() ? follow(folder) : folder;
   const readWith = (work?: Work) => readAll(base, files, { ...reading, ...(work && { work }) });
@@ -214,7 +218,9 @@ async function importInto(
     );
   const remarks = found.map((item) => 'note' in item && item.note);
   const notes = [...remarks, gaps, links, rest].filter(Boolean).join(' ');
-  const placed = placement ? placeInTurn(primary, placement) : [];
+  // Who edits another clip, or watches the film by now, goes on with that.
+  const isAtWork = isTakenUp() || pressCount() !== presses;
+  const placed = placement ? placeInTurn(primary, placement, !isAtWork) : [];
   if (placement) {
     if (placed.length && notes) status(notes);
   } else {

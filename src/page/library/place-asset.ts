@@ -14,7 +14,6 @@ import { t } from '#core/language/i18n.ts';
 import { draggedAssetIds } from '#core/library/asset-browsing.ts';
 import { isSceneAsset } from '#core/library/asset-facts.ts';
 import type { Asset, Layer } from '#core/records/project.ts';
-import { isTakenUp } from '../kit/typing.ts';
 import { setPlaying } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import { keepNewClipsInView } from '../session/commands/shown-scene.ts';
@@ -43,9 +42,13 @@ export function placeAsset(id: string, place: TimelinePlace): Layer[] {
 /**
  * One after another, until one can't be placed: one undo step, however many they are. Gives the new clips, none unless all
  * were placed. Where nobody chose a track, each follows the one before on its track: pictures that come in together are cut
- * together.
+ * together. With `turnsToIt` the person goes on with the last one.
  */
-export function placeInTurn(assets: readonly Asset[], placement: TimelinePlace): readonly Layer[] {
+export function placeInTurn(
+  assets: readonly Asset[],
+  placement: TimelinePlace,
+  turnsToIt: boolean,
+): readonly Layer[] {
   let { at } = placement;
   /** Those that took the last ones, the newest first. Sounds have a track of their own. */
   let tracks: string[] = [];
@@ -72,7 +75,7 @@ export function placeInTurn(assets: readonly Asset[], placement: TimelinePlace):
       tracks = [track, ...tracks.filter((id) => id !== track)];
       at = clips[0]!.timing?.end ?? at;
       added.push(...clips);
-      finish = () => finishMedia(asset, added, { count: index + 1, isLate: true });
+      finish = () => finishMedia(asset, added, { count: index + 1, turnsToIt });
     }
     return finish() ? [...scenes, ...added] : [];
   } catch (error) {
@@ -126,13 +129,11 @@ function addMedia(asset: Asset, { at, trackId, auto = false }: TimelinePlace): L
 }
 
 /**
- * Records what was added of some assets, and goes on with the last clip, which is the last asset's. Tells whether it stands.
- * Files come in late: who types a value or chooses from a menu by then means the clip that is selected.
+ * Records what was added of some assets, and turns to the last clip, which is the last asset's. Tells whether it stands.
  */
-function finishMedia(asset: Asset, clips: readonly Layer[], { count = 1, isLate = false } = {}): boolean {
+function finishMedia(asset: Asset, clips: readonly Layer[], { count = 1, turnsToIt = true } = {}): boolean {
   const placed = clips.at(-1)!;
-  const turnsToIt = !(isLate && isTakenUp());
-  if (session.playing) setPlaying(false);
+  if (session.playing && turnsToIt) setPlaying(false);
   keepNewClipsInView();
   if (turnsToIt) selectAlone(placed);
   session.demo = false;
@@ -144,6 +145,6 @@ function finishMedia(asset: Asset, clips: readonly Layer[], { count = 1, isLate 
     count > 1 ? t('에셋 {0}개를 타임라인에 추가했습니다.', count) : message,
     turnsToIt ? { tab } : {},
   );
-  panels.timeline?.turnToNew(clips);
+  if (turnsToIt) panels.timeline?.turnToNew(clips);
   return clipById(placed.id) !== undefined;
 }

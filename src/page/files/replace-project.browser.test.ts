@@ -13,6 +13,7 @@ import { snapshotProjectFile } from '../export/file-sink.ts';
 import { holdGesture } from '../kit/gesture-idle.ts';
 import { pause } from '../kit/next-frame.ts';
 import { copySelection } from '../session/commands/clipboard.ts';
+import { addEditor } from '../session/editors.ts';
 import { whenShown } from '../session/first-show.ts';
 import { commit, markSaved, stepHistory } from '../session/history/history.ts';
 import { select } from '../session/selection.ts';
@@ -60,6 +61,25 @@ test('what is edited while a project opens is given up only if the person agrees
   await openAndEdit(30, '열기');
   expect([session.state.layers, session.frame], 'another project, from its start').toEqual([[], 0]);
   expect(session.fileHandle, 'a save would replace the old project').toBeNull();
+});
+
+test('a drag that begins while the last save of a project ends has an end there', async () => {
+  openProject([clip('a', 0, 2)]);
+  markSaved();
+  let isSaved = () => {};
+  const save = new Promise<void>((resolve) => {
+    isSaved = resolve;
+  });
+  addEditor({ flush: () => save });
+  const opening = openInstead(testProject([]));
+  await pause(50);
+  const release = holdGesture();
+  isSaved();
+  await pause(50);
+  expect(session.state.layers).toHaveLength(1);
+  release();
+  await opening;
+  expect(session.state.layers).toEqual([]);
 });
 
 test('connected scenes leave a project alone that was chosen while they were saved', async () => {

@@ -8,7 +8,7 @@ import { knownMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { qsa } from '../kit/elements.ts';
-import { gesturesEnded } from '../kit/gesture-idle.ts';
+import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { giveTyped } from '../kit/typing.ts';
 import { checkMedia } from '../media/decode.ts';
 import { holdUntilShown } from '../session/first-show.ts';
@@ -94,12 +94,14 @@ export async function openInstead(
   await replaceDamagedFiles(project);
   await checkMedia(project);
   const steps = history && (await withCurrentStep(history));
-  // What a hand holds would go on in the other project.
-  await gesturesEnded();
-  if (!isWanted()) throw new DOMException('Another project was chosen', 'AbortError');
-  // A large project takes a while, in which the person may have gone on editing.
-  if (!(await mayLoseWork())) throw new Error(t('프로젝트 열기를 취소했습니다.'));
-  await saveFinished();
+  do {
+    // What a hand holds would go on in the other project.
+    await gesturesEnded();
+    if (!isWanted()) throw new DOMException('Another project was chosen', 'AbortError');
+    // A large project takes a while, in which the person may have gone on editing.
+    if (!(await mayLoseWork())) throw new Error(t('프로젝트 열기를 취소했습니다.'));
+    // A save may have taken long, too.
+  } while (gestureRuns());
   // Whoever opens it says where it is saved. Until then no save may put it over the file of the one before.
   Object.assign(session, { fileHandle: null, projectDir: null, linkedPaths: new Map() });
   panels.link?.disconnect();

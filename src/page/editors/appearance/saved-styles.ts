@@ -1,7 +1,9 @@
 /** The controls of a person's own styles: to save the look of what is edited, and to give it to something else. */
+
 import { onLocaleChange, t } from '#core/language/i18n.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
+import { workOut } from '../../session/history/awaited-edits.ts';
 import { type PaintedStyle, withLibraryPictures, withOwnPictures } from './style-pictures.ts';
 import { readStyles, withStyle, writeStyles } from './style-storage.ts';
 
@@ -83,7 +85,7 @@ export function bindSavedStyles<S extends PaintedStyle>(panel: StyledPanel<S>): 
     const ticket = ++newest;
     const state = () => JSON.stringify([panel.target(), panel.record()]);
     const before = state();
-    const patch = await withLibraryPictures(structuredClone(style.patch));
+    const patch = await workOut(() => withLibraryPictures(structuredClone(style.patch)));
     if (ticket === newest && state() === before) await panel.apply(patch);
   }
 

@@ -3,9 +3,11 @@ import { setSprite } from '#core/edits/sprite-sheet.ts';
 import { t } from '#core/language/i18n.ts';
 import { control } from '../../kit/elements.ts';
 import { chooseFiles } from '../../kit/file-picker.ts';
+import { gesturesEnded } from '../../kit/gesture-idle.ts';
 import { importFiles } from '../../library/import-job.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
+import { keepTypedOut } from '../../session/history/history.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { playheadTime } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
@@ -26,6 +28,8 @@ async function importFrames(files: readonly File[]): Promise<void> {
   const at = playheadTime();
   const { file, sprite } = await workOut(() => packFrames(files));
   const [sheet] = await importFiles([file], { placement: { at, auto: true } });
+  await gesturesEnded();
+  keepTypedOut();
   // Who types or selects something meanwhile stays there.
   const placed = clipById(sheet?.id);
   if (!placed) {

@@ -164,15 +164,17 @@ export function duplicateVideoClip(clip: Layer, at: number, fps: number, id: str
   return moved;
 }
 
-/** Gives a clip another speed or part of its source; the later clips of its track keep their distance. */
+/** Gives a clip another speed or part of its source, and maybe another start; the later clips of its track keep their distance. */
 export function retimeVideoClip(
   layers: readonly Layer[],
   id: string,
   video: Partial<VideoSettings>,
   fps: number,
+  start?: number,
 ): Layer[] {
   const clip = layers.find((layer) => layer.id === id)!;
-  const next = fitVideoClip({ ...clip, video: normalizeVideo(video) }, fps);
+  const timing = timeRange(start ?? clipStart(clip), null);
+  const next = fitVideoClip({ ...clip, timing, video: normalizeVideo(video) }, fps);
   return replaceInRow(layers, next, clipEnd(next) - clipEnd(clip), fps);
 }
 

@@ -8,6 +8,7 @@ import { isAudioSource, normalizeVideo } from '../clips/playback.ts';
 import {
   clipSpan,
   growProject,
+  inFrames,
   leastOverlap,
   projectSeconds,
   SAME_TIME,
@@ -15,11 +16,13 @@ import {
   stretchedMotion,
   timeRange,
 } from '../clips/time-span.ts';
+import { playedSpan } from '../document/group-model.ts';
 import { scaledKeys } from '../effects/motion/moment.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { clipRanges } from './clip-shift.ts';
 import { movedCurves } from './cut-curves.ts';
 import { coverWhole, dealEffects, partsInPlace } from './deal-effects.ts';
+import { playedVideo } from './groups/cut-away.ts';
 import { removeClips } from './remove-clips.ts';
 
 /** The fields that change how long one pass lasts. */
@@ -50,12 +53,34 @@ export function changeVideo(project: Project, id: string, patch: VideoPatch): vo
   const playsOnce = !video.loop && video.freeze === undefined;
   if (playsOnce && isRetiming(patch)) {
     const before = { ...clip, video: old };
-    project.layers = retimeVideoClip(project.layers, id, video, project.fps);
+    const next = aroundSeen(project, clip, video, patch);
+    project.layers = retimeVideoClip(project.layers, id, next.video, project.fps, next.start);
     followSource(project, project.layers.find((layer) => layer.id === id)!, before);
   } else {
     clip.video = video;
   }
   for (const layer of project.layers) if (layer.timing?.end != null) growProject(project, clipEnd(layer));
+}
+
+/**
+ * Where a clip with another playback begins, and what it plays then: what is seen of it stays in its place and begins with the same
+ * picture, and what its groups hide lies around that.
+ */
+function aroundSeen(
+  project: Project,
+  clip: Layer,
+  video: VideoSettings,
+  patch: VideoPatch,
+): { start: number; video: VideoSettings } {
+  const { start, end } = playedVideo(project, clip);
+  const seen = normalizeVideo({ ...video, start, end, ...patch });
+  const { reverse, speed } = seen;
+  const hidden = reverse ? video.end - seen.end : seen.start - video.start;
+  // Whole frames of it, so that no picture before the first one is seen.
+  const seconds = Math.floor(inFrames(hidden / speed, project.fps)) / project.fps;
+  const edge = reverse ? { end: seen.end + seconds * speed } : { start: seen.start - seconds * speed };
+  const first = playedSpan(project, clip, projectSeconds(project))?.start ?? clipStart(clip);
+  return { start: first - seconds, video: { ...video, ...edge } };
 }
 
 /**

@@ -16,7 +16,7 @@ import { stepHistory } from './history/history.ts';
 import { copyLastStep } from './press-copy.ts';
 import { select } from './selection.ts';
 import { session } from './session.ts';
-import { clip, openProject } from './testing.ts';
+import { clip, layer, openProject } from './testing.ts';
 
 const FPS = 30;
 const file = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
@@ -202,6 +202,44 @@ test.each<[string, VideoPatch, number[]]>([
     }
   },
 );
+
+test.each<[string, () => void, number[], number[]]>([
+  ['its film gets faster', () => changeLiveVideo('one-film', { speed: 2 }), [1, 3, 2], [0, 4, 2]],
+  ['its film gets another start', () => changeLiveVideo('one-film', { start: 1.5 }), [1.5, 3], [1.5, 4]],
+  ['its film gets another end', () => changeLiveVideo('one-film', { end: 2.5 }), [1, 2.5], [0, 2.5]],
+  ['a group in it gets faster', () => changeLiveGroupSpeed('one', 2), [1, 3, 2], [0, 4, 2]],
+])('what a group hides of a film stays hidden when %s, and can be drawn out', (_, edit, seen, whole) => {
+  const [picture, sound, group] = placed('one', 4, 8, film);
+  const inner = { ...group!, trackId: 'inner', groupId: 'outer' };
+  openProject([picture!, sound!, inner, { ...group!, id: 'outer' }], { durationInFrames: 12 * FPS });
+  const trim = (start: number, end: number) => {
+    layer('outer').timing = { start, end };
+    recordEdit();
+  };
+  const shown = () => played().flatMap((frame) => (frame.seen.length || frame.heard.length ? [frame] : []));
+  const wanted = ([from, to, speed]: number[]) =>
+    run(from!, to!, speed).map((second) => ({
+      seen: [expect.closeTo(second)],
+      heard: [expect.closeTo(second)],
+    }));
+  trim(5, 7);
+  copyLastStep().change(edit);
+  expect(recordEdit()).toBe(true);
+  expect(played()[5 * FPS]!.seen).toEqual([expect.closeTo(seen[0]!)]);
+  expect(shown()).toEqual(wanted(seen));
+  trim(0, 12);
+  expect(shown()).toEqual(wanted(whole));
+});
+
+test('a caption that a cut group hides stays hidden when its film gets slower', () => {
+  openProject([...placed('one', 0, 4, film), { ...caption, timing: { start: 3, end: 4 } }]);
+  select('one');
+  session.frame = 2 * FPS;
+  splitAtPlayhead();
+  changeLiveVideo('one-film', { speed: 0.5 });
+  const hidden = layer('caption');
+  expect([groupWindow(session.state, hidden).end, hidden.timing!.start]).toEqual([4, 5]);
+});
 
 test.each([true, false])(
   'a film that was cut loses its pauses with its sound (moved together: %s)',

@@ -1,19 +1,28 @@
 /** Films and their sounds stay in step when one of them gets another speed, start or end, and what follows keeps its distance. */
 
-import { clipEnd, clipStart, moveVideoClip, replaceInRow } from '#core/clips/clips.ts';
+import {
+  clipEnd,
+  clipStart,
+  clipTrackId,
+  fitVideoClip,
+  moveVideoClip,
+  replaceInRow,
+} from '#core/clips/clips.ts';
 import { shownVideo } from '#core/clips/content.ts';
 import { partnersOf, soundsLeftBehind } from '#core/clips/own-sounds.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import {
   clipSpan,
+  inFrames,
   isCutBy,
   leastOverlap,
   nearestFrame,
   projectSeconds,
   SAME_TIME,
+  type Span,
   timeRange,
 } from '#core/clips/time-span.ts';
-import { groupAncestors, groupWindow } from '#core/document/group-model.ts';
+import { groupAncestors, groupWindow, playedSpan } from '#core/document/group-model.ts';
 import {
   changeVideo,
   followPartner,
@@ -24,7 +33,7 @@ import {
 import { followSplit } from '#core/edits/follow-split.ts';
 import { cutToSpan, playedVideo } from '#core/edits/groups/cut-away.ts';
 import { setGroupSpeed } from '#core/edits/groups/group-timing.ts';
-import { cutApart } from '#core/edits/ripple.ts';
+import { cutApart, type Shift, shiftClips } from '#core/edits/ripple.ts';
 import { isSameFile } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import { clipById } from './selection-sets.ts';
@@ -45,23 +54,43 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   // Who gives up a value writes the old one again.
   const played = playedVideo(state, clip);
   if (Object.entries(patch).every(([field, value]) => played[field as keyof VideoPatch] === value)) return;
-  dropHidden(groupMembers(state.layers, clip.groupId));
-  const old = { ...clip, video: shownVideo(clip, state.fps) };
   const partners = cutPartners(clip);
-  const isAlone = groupMembers(state.layers, clip.groupId).every(
-    (member) => member.id === id || partners.includes(member.id),
-  );
+  const together = [id, ...partners];
+  // Turned round or repeated, it would show what its group hides.
+  if ('reverse' in patch || 'loop' in patch) cutOff(together, groupWindow(state, clip));
+  const old = { ...clip, video: shownVideo(clip, state.fps) };
+  const members = groupMembers(state.layers, clip.groupId);
+  const isAlone = members.every((member) => together.includes(member.id));
   const group = isAlone ? clipById(clip.groupId) : undefined;
-  keepInStep(clip, () => {
+  const isCut = clipEnd(clip, projectSeconds(state)) > groupWindow(state, clip).end + SAME_TIME;
+  const end = keepInStep(clip, () => {
     playOtherwise(id, patch);
+    const now = clipById(id)!;
     for (const partner of partners) {
-      keepLaterScenes(partner, (project) => followPartner(project, partner, old, clipById(id)!));
+      keepLaterScenes(partner, (project) => followPartner(project, partner, old, now));
       session.effectClipTimes.delete(partner);
     }
+    // What its group hides before it keeps its distance.
+    const earlier = members.filter(
+      (member) => !together.includes(member.id) && clipEnd(member) < clipStart(old) + SAME_TIME,
+    );
+    moveClips(earlier.map((member) => ({ clip: member, delta: clipStart(now) - clipStart(old) })));
+    return isCut ? seenEnd(now, { ...played, ...patch }) : clipEnd(now);
   });
+  // Where others in its group last longer, that would show what it hid.
+  if (isCut && groupWindow(state, clip).end > end + SAME_TIME) cutOff(together, { start: -Infinity, end });
   if (!group) return;
-  followSource(state, clipById(group.id)!, group, [old.video, clipById(id)!.video!]);
+  followSource(state, clipById(group.id)!, group, [played, playedVideo(state, clipById(id)!)]);
   session.effectClipTimes.delete(group.id);
+}
+
+/** When a film has shown what is played of it, and its group hides the rest. */
+function seenEnd(clip: Layer, { start, end }: VideoPatch): number {
+  const { state } = session;
+  const video = clip.video!;
+  if (video.loop || video.freeze !== undefined) return Math.min(clipEnd(clip), groupWindow(state, clip).end);
+  const last = video.reverse ? { start: start! } : { end: end! };
+  return clipEnd(fitVideoClip({ ...clip, video: { ...video, ...last } }, state.fps));
 }
 
 /** Cuts what plays in step with a clip at the edges of that. Returns the ids of the parts that play at the same time. */
@@ -87,12 +116,13 @@ function cutPartners(clip: Layer): string[] {
   });
 }
 
-/** Takes from members of a cut group what that hides of them: it would else be seen, or take the place of what is. */
-function dropHidden(members: readonly Layer[]): void {
-  const { state, effectClipTimes } = session;
-  for (const clip of members) {
-    cutToSpan(state, clip, groupWindow(state, clip));
-    effectClipTimes.set(clip.id, clip.timing && { ...clip.timing });
+/** Takes from clips what lies outside of a span of time. */
+function cutOff(ids: readonly string[], span: Span): void {
+  for (const id of ids) {
+    const clip = clipById(id);
+    if (!clip) continue;
+    cutToSpan(session.state, clip, span);
+    session.effectClipTimes.set(id, clip.timing && { ...clip.timing });
   }
 }
 
@@ -103,70 +133,98 @@ function playOtherwise(id: string, patch: VideoPatch): void {
 
 /** Lets a live group, with what it holds, play faster or slower. */
 export function changeLiveGroupSpeed(id: string, speed: number): void {
+  const { state } = session;
   const group = clipById(id)!;
-  const { start, end } = clipSpan(group, projectSeconds(session.state));
-  const longer = (end - start) * ((group.groupSpeed ?? 1) / speed - 1);
+  const seconds = projectSeconds(state);
+  const { start, end } = clipSpan(group, seconds);
+  const seen = playedSpan(state, group, seconds) ?? { start, end };
+  const factor = (group.groupSpeed ?? 1) / speed;
   keepInStep(group, () => {
-    setGroupSpeed(session.state, id, speed, stayingClips(id, longer));
+    setGroupSpeed(state, id, speed, stayingClips(id, (end - start) * (factor - 1)));
+    // Another group may hide its beginning: what is seen of it stays in its place.
+    const moved = Math.floor(inFrames((seen.start - start) * (1 - factor), state.fps)) / state.fps;
+    const row = state.layers.filter((clip) => clipTrackId(clip) === clipTrackId(group));
+    if (moved)
+      shiftClips(
+        state,
+        row.map((clip) => ({ clip, delta: moved })),
+      );
     // All effects have followed.
     rememberClipTimes();
+    return seen.start + (seen.end - seen.start) * factor;
   });
 }
 
-/** Runs an edit that lets a clip end earlier or later. Its groups end with it, and films that move take their sounds along. */
-function keepInStep(clip: Layer, edit: () => void): void {
+/**
+ * Runs an edit that lets a clip end earlier or later, and tells when what was seen of it ends now. Its groups end with it, and films
+ * that move take their sounds along.
+ */
+function keepInStep(clip: Layer, edit: () => number): number {
   const { state } = session;
   const before = state.layers;
   const end = clipEnd(clip);
-  keepGroupsFilled(clip, edit);
+  const seen = keepGroupsFilled(clip, edit);
   const now = new Map(state.layers.map((layer) => [layer.id, layer]));
   const moved = before.flatMap((layer): [Layer, number][] => {
     const delta = clipStart(now.get(layer.id) ?? layer) - clipStart(layer);
     const isLater = clipStart(layer) > end - SAME_TIME;
     return isLater && Math.abs(delta) > SAME_TIME ? [[layer, delta]] : [];
   });
-  const sounds = soundsLeftBehind(before, new Map(moved), isSameFile);
-  const deltas = new Map(sounds.map(({ clip: sound, delta }) => [sound.id, delta]));
-  state.layers = state.layers.map((layer) => {
-    const delta = deltas.get(layer.id);
-    return delta ? moveVideoClip(layer, clipStart(layer) + delta) : layer;
-  });
+  moveClips(soundsLeftBehind(before, new Map(moved), isSameFile));
+  return seen;
 }
 
 /**
- * Runs an edit that lets a clip end earlier or later. The groups around it go on ending with what they show, and the later clips of
- * their tracks keep their distance.
+ * Runs such an edit. The groups around the clip go on ending with what they show, and the later clips of their tracks keep their
+ * distance. What lies behind their ends stays there.
  */
-function keepGroupsFilled(clip: Layer, edit: () => void): void {
+function keepGroupsFilled(clip: Layer, edit: () => number): number {
   const { state } = session;
   const seconds = projectSeconds(state);
-  const around = groupAncestors(state, clip).map((group) => {
-    const { start, end } = clipSpan(group, seconds);
-    const shown = groupMembers(state.layers, group.id).filter(
-      (member) => clipStart(member) < end - SAME_TIME,
+  const spans = new Map(state.layers.map((layer) => [layer.id, clipSpan(layer, seconds)]));
+  const path = [clip, ...groupAncestors(state, clip)].map(({ id }) => id);
+  const oldEnd = clipEnd(clip, seconds);
+  const seen = edit();
+  const longer = clipEnd(clipById(clip.id)!, seconds) - oldEnd;
+  for (const id of path.slice(1)) {
+    const { start, end } = spans.get(id)!;
+    const members = groupMembers(state.layers, id).map((member) => {
+      const [was, now] = [spans.get(member.id)!, clipSpan(member, seconds)];
+      const isMoved =
+        path.includes(member.id) || Math.abs(now.start - was.start) + Math.abs(now.end - was.end) > SAME_TIME;
+      return { clip: member, was, now, isMoved };
+    });
+    const shown = members.filter(({ was }) => was.start < end - SAME_TIME);
+    const last = Math.max(...shown.map(({ was }) => Math.min(was.end, end)));
+    // Of those that go on behind the group's end only what is seen counts.
+    const ends = shown.map(({ was, now, isMoved }) => {
+      if (was.end < end + SAME_TIME) return now.end;
+      if (!isMoved) return end;
+      return end > oldEnd - SAME_TIME ? end + longer : seen;
+    });
+    const next = last > end - leastOverlap(state) ? end + Math.max(...ends) - last : Math.max(end, ...ends);
+    const delta = (nearestFrame(next, state.fps) - nearestFrame(end, state.fps)) / state.fps;
+    moveClips(
+      members.flatMap((member) => (shown.includes(member) || member.isMoved ? [] : { ...member, delta })),
     );
-    const hidden = new Map(shown.map((member) => [member.id, Math.max(0, clipEnd(member, seconds) - end)]));
-    const contentEnd = () =>
-      Math.max(
-        ...state.layers.flatMap((member) => {
-          const rest = hidden.get(member.id);
-          return rest === undefined ? [] : clipEnd(member, seconds) - rest;
-        }),
-      );
-    return { id: group.id, start, end, was: contentEnd(), contentEnd };
-  });
-  edit();
-  for (const { id, start, end, was, contentEnd } of around) {
-    const now = contentEnd();
-    const next = was > end - leastOverlap(state) ? end + now - was : Math.max(end, now);
     if (Math.abs(next - end) < SAME_TIME) continue;
     const group = clipById(id)!;
     // Without a rate of its own it would be stretched.
     const { groupSpeed = 1, groupOrigin = start } = group;
     const filled = { ...group, groupSpeed, groupOrigin, timing: timeRange(start, next) };
-    const frames = nearestFrame(next, state.fps) - nearestFrame(end, state.fps);
     keepLaterScenes(id, (project) => {
-      project.layers = replaceInRow(project.layers, filled, frames / project.fps, project.fps);
+      project.layers = replaceInRow(project.layers, filled, delta, project.fps);
     });
   }
+  return seen;
+}
+
+/** Moves live clips, whose effects still have to follow. */
+function moveClips(shifts: readonly Shift[]): void {
+  const { state } = session;
+  const deltas = new Map(shifts.map(({ clip, delta }) => [clip.id, delta]));
+  state.layers = state.layers.map((clip) => {
+    const delta = deltas.get(clip.id);
+    return delta ? moveVideoClip(clip, clipStart(clip) + delta) : clip;
+  });
 }

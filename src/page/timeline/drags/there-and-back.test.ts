@@ -96,6 +96,23 @@ const edits: Record<string, (random: RandomSource) => void> = {
     dissolveGroup(session.state, 'g');
     recordEdit();
   },
+  'it was slowed down and sped up again in a group that hid its edges'(random) {
+    if (!layer('a').video) return;
+    createGroup(session.state, ['a'], { id: 'g', mayHoldOne: true });
+    recordEdit();
+    const { speed } = layer('a').video!;
+    const [first, last] = [0, 0].map(() => random.integer(9) / session.state.fps);
+    dragBy('start', first!, 'g');
+    dragBy('end', -last!, 'g');
+    for (const next of [speed / 2, speed]) {
+      changeLiveVideo('a', { speed: next });
+      recordEdit();
+    }
+    dragBy('start', -first!, 'g');
+    dragBy('end', last!, 'g');
+    dissolveGroup(session.state, 'g');
+    recordEdit();
+  },
   'it left a turned group and came back'(random) {
     createGroup(session.state, ['a'], { id: 'g', mayHoldOne: true });
     recordEdit();

@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { visualBounds } from '../clips/placement.ts';
 import { savable, testClip, testProject } from '../document/testing.ts';
 import { sceneFrame } from '../frame/scene.ts';
+import { normalizeShape } from '../graphics/shape/shapes.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { BLANK_PNG, outsideRects, rectClip, reframeProject } from './reframe.ts';
 
@@ -92,6 +93,22 @@ it('leaves the sharp spot of a blur on its picture', () => {
       feather: feather! * k,
     })),
   );
+});
+
+it('lets the dashes of a border run on evenly', () => {
+  const size = { width: 100, height: 100 };
+  const shape = normalizeShape({ ...size, strokeStyle: 'dash', strokeWidth: 5, strokeDashOffset: 10 });
+  const edited = project(
+    [testClip('a', { trackId: 't', dimensions: size, shape })],
+    [range('r', 'a', { preset: 'shapeStyle', shapeDashOffsetTo: 70 })],
+  );
+  const place = () => {
+    const { strokeDashOffset, strokeWidth } = sceneFrame(savable(edited), 12).layers[0]!.shape!;
+    return strokeDashOffset! / strokeWidth;
+  };
+  const before = place();
+  reframeProject(edited, { width: 1920, height: 1080 });
+  expect(place()).toBeCloseTo(before);
 });
 
 it('scales what counts canvas pixels, and says what it had to limit', () => {

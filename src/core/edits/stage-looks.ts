@@ -11,8 +11,9 @@ import { DEFAULT_LIGHT, LIGHT_RANGES, wholeTurn } from '../effects/looks/light.t
 import { DEFAULT_SHADOW, SHADOW_RANGES } from '../effects/looks/shadow.ts';
 import { animatedValue, animationChannels, MAX_KEYS } from '../effects/motion/animation.ts';
 import { MOVE_DEFAULTS } from '../effects/motion/move-path.ts';
-import { OUTLINE_PIXELS } from '../graphics/graphic-paint.ts';
+import { OUTLINE_PIXELS, TEXTURE_SCALES } from '../graphics/graphic-paint.ts';
 import { BORDER_PIXELS, LONGEST_DASH } from '../graphics/shape/shapes.ts';
+import { RELIEF_PIXELS, STYLE_SHADOW_PIXELS } from '../graphics/surface-style.ts';
 import type { Animation, BlurMode, Effect, PresetId } from '../records/effects.ts';
 import type { Layer, Size } from '../records/project.ts';
 
@@ -25,6 +26,8 @@ const EFFECT_PIXELS: PixelFields = {
   focusRadius: animationChannels.focusRadius,
   blurFrom: animationChannels.blur,
   blurTo: animationChannels.blur,
+  shapeDashOffsetFrom: animationChannels.shapeDashOffset,
+  shapeDashOffsetTo: animationChannels.shapeDashOffset,
 };
 const LIGHT_PIXELS: PixelFields = {
   rimWidth: LIGHT_RANGES.rimWidth,
@@ -46,7 +49,7 @@ const UNSET: { readonly [Kind in PresetId | BlurMode]?: Readonly<Partial<Effect>
 
 const MOVE_DISTANCE: Range = [0, 10000];
 const PATH_REACH: Range = [-20000, 20000];
-const ANIMATED_PIXELS = ['blur', 'motionMax', 'focusRadius'] as const;
+const ANIMATED_PIXELS = ['blur', 'motionMax', 'focusRadius', 'shapeDashOffset'] as const;
 
 /** From the pixels of the old stage to those of the new one, both counted from the stage's centre. */
 export interface StageChange {
@@ -221,10 +224,21 @@ export function carryShadow(shadow: unknown, change: StageChange): void {
   if (isFiniteNumber(distance)) limit(shadow, 'distance', distance * longer, SHADOW_RANGES.distance, change);
 }
 
-/** The border, the roundings and the outlines of a shape keep their size when that grows, but not when its stage does. */
+/**
+ * The border, the roundings and the outlines of a shape keep their size when that grows, but not when its stage does. The beginning of
+ * its dashes, its texture and its relief count pixels of the stage whatever its border does.
+ */
 export function carryShape({ shape }: Layer, change: StageChange): void {
-  if (!shape || shape.scaleStroke) return;
+  if (!shape) return;
   const k = growth(change.map);
+  const { paint, surface } = shape;
+  scaleFields(shape, { strokeDashOffset: animationChannels.shapeDashOffset }, k, change);
+  if (paint?.texture !== 'none') scaleFields(paint, { textureScale: TEXTURE_SCALES }, k, change);
+  scaleFields(surface, RELIEF_PIXELS, k, change);
+  for (const shadow of recordsIn([surface?.innerShadow].flat())) {
+    scaleFields(shadow, STYLE_SHADOW_PIXELS, k, change);
+  }
+  if (shape.scaleStroke) return;
   for (const record of [shape, ...recordsIn(shape.corners)]) scaleFields(record, BORDER_PIXELS, k, change);
   for (const outline of recordsIn(shape.outlines)) scaleFields(outline, OUTLINE_PIXELS, k, change);
   const { strokeDashArray: dashes } = shape;

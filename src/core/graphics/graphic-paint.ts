@@ -65,6 +65,9 @@ const TEXTURES: readonly TextureName[] = [
   'grid',
 ];
 
+/** Its pattern is that many times as large as it is made for, in pixels. */
+export const TEXTURE_SCALES = [0.25, 4] as const;
+
 const LONGEST_SOURCE = 32 * 1024 * 1024;
 
 function refuse(): never {
@@ -94,7 +97,7 @@ export function normalizeGraphicPaint(value: unknown = {}): Paint {
   const from = gradientFrom === null ? null : normalizePoint(gradientFrom);
   const to = gradientTo === null ? null : normalizePoint(gradientTo);
   demand(isNumberIn(gradientAngle, 0, 360) && isNumberIn(textureOpacity, 0, 1));
-  demand(isNumberIn(textureAngle, 0, 360) && isNumberIn(textureScale, 0.25, 4));
+  demand(isNumberIn(textureAngle, 0, 360) && isNumberIn(textureScale, ...TEXTURE_SCALES));
   return {
     colorTo,
     gradientAngle,

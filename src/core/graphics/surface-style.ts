@@ -14,6 +14,15 @@ export const SURFACE_DEFAULTS: Readonly<Surface> = {
   innerShadow: null,
 };
 
+/** What of a relief, and of the shadows of texts and shapes, counts pixels, and what it may hold. */
+export const RELIEF_PIXELS = { bevelSize: [0, 20] } as const;
+export const STYLE_SHADOW_PIXELS = {
+  blur: [0, 60],
+  offsetX: [-120, 120],
+  offsetY: [-120, 120],
+  spread: [-60, 60],
+} as const;
+
 /** A shadow as the canvas draws it: pixels of the raster, and a colour with its alpha ("#rrggbbaa"). */
 export interface ShadowSpec {
   x: number;
@@ -37,7 +46,8 @@ export function normalizeSurfaceStyle(value: unknown = {}): Surface {
   const bevelAngle = value.bevelAngle ?? SURFACE_DEFAULTS.bevelAngle;
   const bevelMode = value.bevelMode ?? SURFACE_DEFAULTS.bevelMode;
   const shadow = value.innerShadow ?? null;
-  demand(isNumberIn(bevelSize, 0, 20) && isNumberIn(bevelStrength, 0, 1) && isNumberIn(bevelAngle, 0, 360));
+  demand(isNumberIn(bevelSize, ...RELIEF_PIXELS.bevelSize));
+  demand(isNumberIn(bevelStrength, 0, 1) && isNumberIn(bevelAngle, 0, 360));
   demand(bevelMode === 'bevel' || bevelMode === 'emboss');
   let innerShadow: Surface['innerShadow'] = null;
   if (Array.isArray(shadow)) {
@@ -50,8 +60,9 @@ export function normalizeSurfaceStyle(value: unknown = {}): Surface {
 }
 
 export function normalizeStyleShadow(value: unknown): StyleShadow {
-  demand(isRecord(value) && isColor(value.color) && isNumberIn(value.blur, 0, 60));
-  demand(isNumberIn(value.offsetX, -120, 120) && isNumberIn(value.offsetY, -120, 120));
+  const { blur: blurs, offsetX: across, offsetY: down } = STYLE_SHADOW_PIXELS;
+  demand(isRecord(value) && isColor(value.color) && isNumberIn(value.blur, ...blurs));
+  demand(isNumberIn(value.offsetX, ...across) && isNumberIn(value.offsetY, ...down));
   demand(isNumberIn(value.opacity, 0, 1));
   const { color, blur, offsetX, offsetY, opacity } = value;
   return { color, blur, offsetX, offsetY, opacity };
@@ -62,7 +73,7 @@ function normalizeInnerShadow(value: unknown): InnerShadow {
   demand(isRecord(value));
   const spread = value.spread ?? 0;
   const visible = value.visible ?? true;
-  demand(isNumberIn(spread, -60, 60) && typeof visible === 'boolean');
+  demand(isNumberIn(spread, ...STYLE_SHADOW_PIXELS.spread) && typeof visible === 'boolean');
   const blendMode = normalizeBlend(value.blendMode);
   if (blendMode) shadow.blendMode = blendMode;
   if (spread !== 0) shadow.spread = spread;

@@ -370,8 +370,13 @@ describe('a scene in the library', () => {
     expect(placed).toMatchObject(project.layers.slice(0, 2).map(({ placement }) => placement));
   });
 
-  test('looks the same on another canvas, borders and corners too', () => {
-    const shape = normalizeShape({ strokeWidth: 12, outerRadius: 30 });
+  test('looks the same on another canvas, borders, corners, textures and reliefs too', () => {
+    const shadow = { color: '#000000', opacity: 1, offsetX: 3, offsetY: -4 };
+    const shape = normalizeShape({
+      ...{ strokeWidth: 12, outerRadius: 30 },
+      paint: { texture: 'halftone', textureScale: 1.5 },
+      surface: { bevelSize: 5, innerShadow: { ...shadow, blur: 7 } },
+    });
     const title = testClip('a', { ...at(0, 3), shape, dimensions: { width: 400, height: 300 } });
     const project = testProject([title], { scenes: [{ id: 's', name: 'S', start: 0, end: 3 }] });
     registerSceneArea(project, 's');
@@ -380,7 +385,11 @@ describe('a scene in the library', () => {
     const target = testProject([], { width: 2560, height: 1440, assets: project.assets! });
     const id = placeSceneAsset(target, asset.id, 0);
     const [placed] = sceneMembers(savable(target), id);
-    expect(placed!.shape).toMatchObject({ strokeWidth: 24, outerRadius: 60 });
+    expect(placed!.shape).toMatchObject({
+      ...{ strokeWidth: 24, outerRadius: 60 },
+      paint: { textureScale: 3 },
+      surface: { bevelSize: 10, innerShadow: { blur: 14, offsetX: 6, offsetY: -8 } },
+    });
   });
 
   test('leaves films their length where they begin and end between two frames', () => {

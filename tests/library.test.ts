@@ -195,6 +195,18 @@ test.each<[string, (page: Page) => Promise<void>]>([
   await expect.poll(() => assets(page).count()).toBe(1);
 });
 
+test('who looks for sounds while a picture comes in goes on with those', async () => {
+  files.ffmpeg('-i', 'photo.png', 'late.tiff');
+  const page = await editor.open();
+  const question = new Promise<Route>((resolve) => page.route('**/api/image-jobs/ping', resolve));
+  await dropOn(page, '#assetLibrary', [files.path('late.tiff')]);
+  const asked = await question;
+  await page.selectOption('#assetFilterSelect', 'audio');
+  await asked.abort();
+  await says(page, '1개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.');
+  expect(await page.inputValue('#assetFilterSelect')).toBe('audio');
+});
+
 test('files and folders are dropped where they belong', async () => {
   const page = await editor.open({ address: '?new' });
   await dropOn(page, '#assetEmpty', [files.path('Trip')]);

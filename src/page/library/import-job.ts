@@ -80,7 +80,7 @@ export async function importFiles(
   enable(control('importAssets'), false);
   const folder = target.folderBase ?? library.folder;
   const follow = followMoves();
-  const { query } = library;
+  const isBrowsing = watchBrowsing();
   const presses = pressCount();
   showAssetTab('files');
   try {
@@ -89,7 +89,7 @@ export async function importFiles(
       signal.throwIfAborted();
       const { link } = panels;
       const run = (awaited: LongWait) =>
-        importInto(folder, files, target, { awaited, signal, follow, query, presses });
+        importInto(folder, files, target, { awaited, signal, follow, isBrowsing, presses });
       return link?.project ? link.enqueue(run) : run((wait) => wait);
     });
   } catch (error) {
@@ -112,6 +112,12 @@ function followMoves(): (path: string) => string {
     library.moved.slice(length).reduce((at, { from, to }) => remapAssetFolder(at, from, to), path);
 }
 
+/** What it returns tells whether the person looks for other files in the library since. */
+function watchBrowsing(): () => boolean {
+  const { query, filter, folder } = library;
+  return () => library.query !== query || library.filter !== filter || library.folder !== folder;
+}
+
 /** Another project is open now, which the files were not meant for. */
 export function abandonImport(): void {
   for (const own of open.imports) own.abort();
@@ -124,8 +130,7 @@ interface Reading {
   signal: AbortSignal;
   /** Where a folder lies now that was there when the files were chosen. */
   follow(path: string): string;
-  /** What the library was searched for then. */
-  query: string;
+  isBrowsing(): boolean;
   /** How often the person had pressed something by then. */
   presses: number;
   /** Left out for a single file on the desktop, where it has a panel while it is written, and one while it is converted. */
@@ -171,7 +176,7 @@ async function importInto(
   target: ImportTarget,
   reading: Reading,
 ): Promise<readonly Layer[]> {
-  const { awaited, signal, follow, query, presses } = reading;
+  const { awaited, signal, follow, isBrowsing, presses } = reading;
   // A folder on the disk has moved before this began, if at all.
   const base = projectFiles() ? follow(folder) : folder;
   const readWith = (work?: Work) => readAll(base, files, { ...reading, ...(work && { work }) });
@@ -199,11 +204,10 @@ async function importInto(
   if (!taken) return [];
   const { primary, media, known } = taken;
   const { placement } = target;
-  // Who searches for something else by now goes on with that.
-  const isSearching = library.query !== query;
-  if (target.enterFolder !== undefined && !isSearching) enterFolder(follow(target.enterFolder));
+  const staysThere = isBrowsing();
+  if (target.enterFolder !== undefined && !staysThere) enterFolder(follow(target.enterFolder));
   else renderLibrary();
-  if (!placement && !isSearching) uncover(primary, follow(folder));
+  if (!placement && !staysThere) uncover(primary, follow(folder));
   turnTo(primary[0]!);
 
   const rest = skipped.length && `${t('{0}개는 건너뛰었습니다.', skipped.length)} ${skippedNote(skipped)}`;

@@ -60,7 +60,7 @@ export function placeInTurn(
       if (isSceneAsset(asset)) {
         finish();
         finish = () => true;
-        const clips = placeScene(asset, at);
+        const clips = placeScene(asset, at, turnsToIt);
         if (!clips.length) return [];
         scenes.push(...clips);
         at = session.state.scenes.at(-1)?.end ?? at;
@@ -100,17 +100,17 @@ export function placeOneAsset(id: string, place: TimelinePlace): void {
   );
 }
 
-function placeScene(asset: Asset, at: number): Layer[] {
+function placeScene(asset: Asset, at: number, turnsToIt = true): Layer[] {
   const { state } = session;
   const known = new Set(state.layers.map((clip) => clip.id));
   placeSceneAsset(state, asset.id, at);
-  keepNewClipsInView();
+  keepNewClipsInView(turnsToIt);
   session.demo = false;
   finishEdit();
   // Its fonts and fills are new to the page.
   prepareGraphics(session.state);
   const clips = session.state.layers.filter((clip) => !known.has(clip.id));
-  panels.timeline?.turnToNew(clips);
+  if (turnsToIt) panels.timeline?.turnToNew(clips);
   return clips;
 }
 
@@ -134,7 +134,7 @@ function addMedia(asset: Asset, { at, trackId, auto = false }: TimelinePlace): L
 function finishMedia(asset: Asset, clips: readonly Layer[], { count = 1, turnsToIt = true } = {}): boolean {
   const placed = clips.at(-1)!;
   if (session.playing && turnsToIt) setPlaying(false);
-  keepNewClipsInView();
+  keepNewClipsInView(turnsToIt);
   if (turnsToIt) selectAlone(placed);
   session.demo = false;
   const message = placed.group

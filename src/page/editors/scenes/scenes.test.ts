@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { savable } from '#core/document/testing.ts';
 import { makeEmptyGroup } from '../../session/commands/group-commands.ts';
-import { stepHistory } from '../../session/history/history.ts';
+import { keepNewClipsInView } from '../../session/commands/shown-scene.ts';
+import { commit, stepHistory } from '../../session/history/history.ts';
 import { panels, type SceneLaneHandle } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
@@ -128,6 +129,11 @@ test('clips that are made while a scene is shown alone join it, or end its view'
   const made = () => layer(session.selectedId!);
   expect([made().sceneId, made().sceneOverflow, activeScene()?.id]).toEqual(['one', true, 'one']);
   expect(boxedScene()).toBeUndefined();
+  // What was dropped before the person turned to the scene.
+  session.state.layers.push(clip('late', 5, 6));
+  keepNewClipsInView(false);
+  commit();
+  expect(activeScene()?.id).toBe('one');
   session.frame = 150;
   makeEmptyGroup();
   expect([made().sceneId, activeScene()]).toEqual([undefined, undefined]);

@@ -8,11 +8,12 @@ import { session } from '../session.ts';
 /**
  * Nobody should make a clip and not find it. Opens the groups that got clips since the last undo step. All other new clips join
  * the scene that the timeline shows alone, as their menu would; unless all of them lie in its time, the timeline shows
- * everything again. For commands that make clips, ahead of their undo step.
+ * everything again. For commands that make clips, ahead of their undo step. Without `turnsToThem` the person is at something else by
+ * now, and goes on seeing that.
  */
-export function keepNewClipsInView(): void {
+export function keepNewClipsInView(turnsToThem = true): void {
   // An asset's preview would lie over them.
-  panels.library?.takeStage();
+  if (turnsToThem) panels.library?.takeStage();
   const { state, expandedGroups } = session;
   const known = new Set(currentEntry()?.layers.map(({ id }) => id));
   for (const clip of state.layers) {
@@ -26,12 +27,12 @@ export function keepNewClipsInView(): void {
   const ids = made.filter(({ sceneId }) => !sceneId).map(({ id }) => id);
   const isElsewhere = made.some(({ sceneId }) => sceneId && sceneId !== shownId);
   if (isElsewhere || sceneAreaCandidates(state, shownId, ids).length < ids.length) {
-    sceneLane.showAll();
+    if (turnsToThem) sceneLane.showAll();
     return;
   }
   if (ids.length) joinScene(shownId, ids);
   // Its box would lie over the handles of the new clip.
-  sceneLane.deselect();
+  if (turnsToThem) sceneLane.deselect();
 }
 
 /** The clips stay the same records: whoever made them goes on with them. */

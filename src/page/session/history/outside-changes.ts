@@ -74,7 +74,7 @@ export function holdTyped(): void {
 /** What an edit has made of the document `before`, without what is held; else `live` itself. */
 export function withoutTyped(before: Snapshot, live: Snapshot): Snapshot {
   if (!typed) return live;
-  const { project } = joinProject(typed, before, live);
+  const { project } = joinProject(typed, live, before);
   typed = live;
   return project;
 }

@@ -5,6 +5,7 @@ import type { Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
 import { packFolder } from '#desktop/service/packages/packing.ts';
 import { createWorkshop, picture } from '#desktop/service/testing/served-project.ts';
+import { closeBy } from './support/editor.ts';
 import { builtApplication, type MainProcess } from './support/main-process.ts';
 import { twoClips } from './support/two-clips.ts';
 
@@ -124,7 +125,7 @@ async function offeredX(target = workshop.write(twoClips, 'other')): Promise<num
     () => next.pages().find((page) => page.url().includes('/dialog/')),
     60_000,
   );
-  await question.locator('button').last().click();
+  await closeBy(question, () => question.locator('button').last().click());
   const found = await next.secondPage();
   await found.click('[data-group="basic"]');
   const x = await shownX(found);

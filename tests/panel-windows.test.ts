@@ -1,7 +1,7 @@
 /** Panels in windows of their own, which have the keys and the clipboard while somebody works there. */
 import type { Page } from 'playwright';
 import { afterAll, expect, test } from 'vitest';
-import { importFiles, says, serveEditor } from './support/editor.ts';
+import { closeBy, importFiles, says, serveEditor } from './support/editor.ts';
 import { filmFolder, testTone } from './support/films.ts';
 import { showAnotherTab } from './support/real-tabs.ts';
 
@@ -99,10 +99,7 @@ test("Space plays and pauses what the preview's own window shows, and Escape clo
     await expect.poll(isPaused).toBe(paused);
   }
   expect(await page.getAttribute('#play', 'aria-label')).toBe('재생');
-  const closed = preview.waitForEvent('close');
-  // It may close before the press is confirmed.
-  await preview.keyboard.press('Escape').catch(() => {});
-  await closed;
+  await closeBy(preview, () => preview.keyboard.press('Escape'));
   expect(await page.locator('#assetPreview').isVisible()).toBe(false);
 });
 

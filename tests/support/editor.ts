@@ -41,12 +41,15 @@ export async function importFiles(page: Page, ...paths: string[]): Promise<void>
   await chooser.setFiles(paths);
 }
 
-/** Brings a panel back from its window. That may close before the press on its button is confirmed. */
-export async function dockPanel(popup: Page): Promise<void> {
+/** Presses what closes a window, which may be gone before the press is confirmed. */
+export async function closeBy(popup: Page, press: () => Promise<void>): Promise<void> {
   const closed = popup.waitForEvent('close');
-  await popup.click('.panel-window-action').catch(() => {});
+  await press().catch(() => {});
   await closed;
 }
+
+/** Brings a panel back from its window. */
+export const dockPanel = (popup: Page) => closeBy(popup, () => popup.click('.panel-window-action'));
 
 export interface EditorSite {
   readonly address: string;

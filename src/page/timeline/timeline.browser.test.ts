@@ -283,6 +283,14 @@ test('rows that are far away get their bars when one scrolls to them', async () 
   root().scrollTop = 0;
 });
 
+test('the row of the clip that Enter selects is the tall one', () => {
+  open(clip('a', 0, 1), clip('b', 0, 1));
+  for (const id of ['a', 'b', 'a']) {
+    bar(id).click();
+    expect(qs('.timeline-group.selected')!.dataset.trackId).toBe(id);
+  }
+});
+
 test('a clip that has just been selected is in sight, however far away its row was', () => {
   open(...Array.from({ length: 120 }, (_, index) => clip(`row${index}`, 0, 2)));
   root().scrollTop = 0;

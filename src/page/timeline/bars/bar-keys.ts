@@ -12,7 +12,7 @@ import { control, isElement } from '../../kit/elements.ts';
 import { deleteByKey, deleteRange } from '../../session/commands/clip-commands.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { tellTimes } from '../../session/commands/create-clip.ts';
-import { draw, syncControls } from '../../session/refresh.ts';
+import { draw, renderTimeline, syncControls } from '../../session/refresh.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { clipById, type RangeAddress } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
@@ -139,5 +139,7 @@ export function installBarKeys(): void {
     const press = pressBar(bar, 'move', event);
     press?.release?.();
     press?.click?.();
+    // The rows have their heights by what was selected before.
+    renderTimeline();
   });
 }

@@ -12,6 +12,7 @@ import { installFiles } from './files/install.ts';
 import { installBulkEditing } from './inspector/bulk-note.ts';
 import { installInspector } from './inspector/install.ts';
 import { installPlacementFields } from './inspector/place/placement-fields.ts';
+import { installCutText } from './kit/cut-text.ts';
 import { desktop } from './kit/desktop.ts';
 import { createPerformanceOverlay } from './kit/diagnostics/performance-overlay.ts';
 import { installDragKeys } from './kit/drag.ts';
@@ -61,6 +62,7 @@ installDragKeys();
 installPopupMenu();
 installKeepFocus();
 installSpokenFocus();
+installCutText();
 for (const line of qsa('[role="status"], output:not(#time)')) countQuietly(line);
 panels.menu = { open: openMenu, close: closeMenu };
 installMedia();
@@ -69,11 +71,6 @@ panels.statusLine = {
     control('status').textContent = text;
   },
 };
-// A long message is cut at the window's edge.
-control('status').addEventListener('pointerenter', ({ currentTarget }) => {
-  const line = currentTarget as HTMLElement;
-  line.title = line.scrollWidth > line.clientWidth ? line.textContent : '';
-});
 void loadUnseen(status).then(draw);
 void prepareMediaResources();
 logDiagnostics();

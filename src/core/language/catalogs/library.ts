@@ -13,7 +13,7 @@ export const library: Texts = {
   '효과\u2060': ['Effects', 'エフェクト'],
   '라이트\u2060': ['Lights', 'ライト'],
   도구: ['Tools', 'ツール'],
-  '＋ 가져오기': ['＋ Import', '＋\u00a0読み込む'],
+  '＋ 가져오기': ['+ Import', '＋\u00a0読み込む'],
   '새 폴더': ['New folder', '新しいフォルダー'],
   '폴더 트리와 목록 보기 전환': [
     'Switch between folder tree and list',
@@ -55,7 +55,7 @@ export const library: Texts = {
   '에셋 목록': ['Asset list', 'アセット一覧'],
   '아직 에셋이 없습니다': ['No assets yet', 'アセットはまだありません'],
   '사진·영상·소리 파일을 여기에 끌어 놓거나 ＋ 가져오기를 누르세요.': [
-    'Drop images, videos or audio files here, or press “＋ Import”.',
+    'Drop images, videos or audio files here, or press “+ Import”.',
     '画像・動画・音声ファイルをここにドロップするか、「＋\u00a0読み込む」を押してください。',
   ],
   복원: ['Restore', '復元'],

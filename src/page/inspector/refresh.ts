@@ -78,7 +78,7 @@ function syncWhole(): void {
     showControls(entryStates(clip.effect));
   }
   if (inspected?.video) {
-    showControls(videoStates(inspected, state));
+    showControls(videoStates(inspected, state, selection.picked));
     // Only the desktop application recognises speech.
     control('autoSubtitleRow').hidden = !panels.autoSubtitles || !spokenClip(inspected);
     placeSoundSection(inspected);

@@ -60,6 +60,7 @@ export const lineFields: FieldTable<ShapeRecord> = {
     number('shapeStrokeDashOffset', 'strokeDashOffset', {
       refusesOutside: true,
       read: ({ strokeDashOffset = 0 }) => strokeDashOffset,
+      state: ({ strokeStyle = 'solid' }) => ({ disabled: strokeStyle === 'solid' }),
     }),
     number('shapeStrokeMiterLimit', 'strokeMiterLimit', {
       refusesOutside: true,

@@ -196,6 +196,7 @@ function showLayout(pins: PinRange): void {
     pinFreeAll: { disabled: !hasPoses || !canRelease(pins) },
     pinLock: { disabled: !pin },
     pinRemove: { disabled: !pin },
+    pinClear: { disabled: !effect.pins?.length },
     pinCompare: { hidden: !keyed },
     pinElastic: { hidden: holds },
     pinHoldRow: { hidden: !holds },

@@ -111,6 +111,20 @@ test('the tab shows limits that keep the trimmed part at least one frame long', 
   });
 });
 
+test('a film without sound has no levels to set, unless another one that is picked with it sounds', () => {
+  open({ hasAudio: false });
+  for (const [picked, disabled] of [
+    [[], true],
+    [['a', 'b'], false],
+  ] as const) {
+    expect(videoStates(layer('a'), session.state, picked)).toMatchObject({
+      videoAudio: { disabled },
+      videoVolume: { disabled },
+      videoFadeOut: { disabled },
+    });
+  }
+});
+
 test('of a clip that is shorter than its film, the tab shows the part that is seen, from which its edges are drawn', () => {
   open({}, 2);
   const shown = () => videoStates(layer('a'), session.state);

@@ -10,12 +10,15 @@ import { dbText, panText } from './level-text.ts';
 /** The speeds that have an entry of their own in the list. */
 const SPEEDS: ReadonlySet<number> = new Set([0.25, 0.5, 1, 1.5, 1.7, 2, 4, 8]);
 
-export function videoStates(clip: Layer, project: Project): ControlStates {
+/** `picked`: all clips that an edit reaches, where that are several. */
+export function videoStates(clip: Layer, project: Project, picked: readonly string[] = []): ControlStates {
   const video = playedVideo(project, clip);
   const { duration, fps, start, end, speed, muted, hasAudio, volume, freeze } = video;
   const isSound = isAudioSource(clip.src);
   const isHeld = freeze !== undefined;
   const inGroup = clip.groupId !== undefined;
+  const isSilent =
+    !hasAudio && !project.layers.some(({ id, video }) => video?.hasAudio && picked.includes(id));
   const frame = 1 / fps;
   const from = { min: 0, max: Math.max(0, end - frame), value: start };
   const to = { min: start + frame, max: duration, value: end };
@@ -45,14 +48,14 @@ export function videoStates(clip: Layer, project: Project): ControlStates {
         ? t('그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다. 먼저 그룹을 해제하세요.')
         : t('재생 위치의 프레임을 멈춰 끼워 넣습니다'),
     },
-    videoAudio: { checked: !muted, disabled: !hasAudio },
+    videoAudio: { checked: !muted, disabled: isSilent },
     videoAudioLabel: { text: isSound ? t('소리 켜기') : t('원본 오디오') },
-    videoVolume: { value: volume },
+    videoVolume: { value: volume, disabled: isSilent },
     videoVolumeText: { text: dbText(volume) },
-    videoPan: { value: pan },
+    videoPan: { value: pan, disabled: isSilent },
     videoPanText: { text: panText(pan) },
-    videoFadeIn: { value: fadeIn },
-    videoFadeOut: { value: fadeOut },
+    videoFadeIn: { value: fadeIn, disabled: isSilent },
+    videoFadeOut: { value: fadeOut, disabled: isSilent },
     clipLoudnessInfo: { text: '' },
     silenceRow: { hidden: !isSound },
     videoPitchField: { hidden: !isSound },

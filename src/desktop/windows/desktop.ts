@@ -21,6 +21,13 @@ export function element<Type extends HTMLElement = HTMLElement>(id: string): Typ
   return document.getElementById(id) as Type;
 }
 
+/** A long path has no room in its field, and is read in the tooltip. */
+export function showPath(id: string, path: string): void {
+  const field = element<HTMLInputElement>(id);
+  field.value = path;
+  field.title = path;
+}
+
 /** Sets what depends on the language before anything is drawn. */
 export function markPage(language: LanguageCode): void {
   document.documentElement.lang = language;

@@ -1,7 +1,7 @@
 /** The sheet that makes a new project: an empty one of a chosen size, or a template. */
 import type { LauncherState } from '#core/desktop/bridge.ts';
 import type { LanguageCode } from '#core/language/locales.ts';
-import { desktop, element, isCanceled } from '../desktop.ts';
+import { desktop, element, isCanceled, showPath } from '../desktop.ts';
 import { type LauncherTexts, presetTexts } from './texts.ts';
 
 export type Tab = 'blank' | 'template';
@@ -46,7 +46,7 @@ export function installNewProject(around: SheetSurroundings): NewProjectSheet {
     }
     element('presets').hidden = tab !== 'blank';
     element('templateGrid').hidden = tab !== 'template';
-    element<HTMLInputElement>('location').value = parent();
+    showPath('location', parent());
     element('presets').replaceChildren(...presets.map(presetButton));
     element('templateGrid').replaceChildren(
       ...templates.map(({ key, name: label, preview, vertical }) => {

@@ -2,7 +2,7 @@
 import '../windows.css';
 import './settings.css';
 import type { DesktopSettings, ThemeChoice } from '#core/desktop/bridge.ts';
-import { desktop, element, fillTexts, markPage } from '../desktop.ts';
+import { desktop, element, fillTexts, markPage, showPath } from '../desktop.ts';
 import { filled, type SettingsTexts, settingsTexts, sizeText } from './texts.ts';
 
 let language = desktop.language();
@@ -61,7 +61,7 @@ async function changeFolder(): Promise<void> {
   const folder = await desktop.chooseFolder(field('folder').value);
   if (!folder) return;
   await desktop.settings({ projectsFolder: folder });
-  field('folder').value = folder;
+  showPath('folder', folder);
 }
 
 async function openLogs(): Promise<void> {
@@ -109,7 +109,7 @@ applyLanguage();
 const { settings, version } = await desktop.state();
 showLanguages(settings);
 choice('theme').value = settings.theme;
-field('folder').value = settings.projectsFolder;
+showPath('folder', settings.projectsFolder);
 choice('startup').value = settings.startup;
 element('version').textContent = version;
 showAiSearch(settings);

@@ -14,7 +14,7 @@ export function formatTime(seconds: number): string {
 
 /** "1.5초 ~ 3초" */
 export function spanLabel({ start, end }: Span): string {
-  return `${formatTime(start)} ~ ${formatTime(end)}`;
+  return t('{0} ~ {1}', formatTime(start), formatTime(end));
 }
 
 /** Menu entries for groups or scenes of one name are told apart by their times. */

@@ -319,6 +319,7 @@ export const editors: Texts = {
       'Adds light to what lies below. Move it by hand or with move, scale and fade effects. Choose this light under “Follow a light source” in another clip’s light effect, and that clip is lit from here; its light and shadow follow when you move this one.',
       '下にある画面に光を加えます。手で動かすほか、移動・拡大・フェードのエフェクトでも動かせます。ほかのクリップの光エフェクトの「光源を追う」でこの光源を選ぶと、そのクリップにこちらから光が当たり、光源を動かすと光と影もついてきます。',
     ],
+  '광원\u2060': ['Light sources', '光源'],
   '광원 모양': ['Light source presets', '光源のプリセット'],
   '광원 종류': ['Kind of light source', '光源の種類'],
   빛줄기: ['Rays', '光の筋'],

@@ -255,11 +255,11 @@ export const files: Texts = {
       'ブラウザーのバックアップを読み込めないため、自動バックアップを停止しました。既存のバックアップはそのままです。ページを再読み込みしてください: ',
     ],
   '{0}에 저장하지 않은 "{1}" 작업이 브라우저에 남아 있습니다.': [
-    'Unsaved work on "{1}" from {0} remains in this browser.',
+    'Unsaved work on “{1}” from {0} remains in this browser.',
     '{0}の「{1}」の未保存の作業がブラウザーに残っています。',
   ],
   '{0}에 파일로 내려받은 "{1}" 작업이 브라우저에도 남아 있습니다.': [
-    '"{1}", downloaded {0}, is also kept in this browser.',
+    '“{1}”, downloaded {0}, is also kept in this browser.',
     '{0}にファイルとしてダウンロードした「{1}」の作業がブラウザーにも残っています。',
   ],
   '복구한 프로젝트': ['Restored project', '復元したプロジェクト'],

@@ -1,6 +1,7 @@
 import type { Texts } from './texts.ts';
 
 export const mixer: Texts = {
+  '오디오 트랙\u2060': ['Audio tracks', 'オーディオトラック'],
   '오디오 트랙이 없습니다.': ['There are no audio tracks.', 'オーディオトラックがありません。'],
   역할: ['Role', '役割'],
   '역할 없음': ['No role', '役割なし'],

@@ -104,7 +104,7 @@ export const outlines: Texts = {
   '당긴 모양 유지': ['Keep the pulled shape', '引っ張った形を保つ'],
   '격자 밀도': ['Mesh density', 'メッシュの密度'],
   '영향 범위(긴 변 %)': ['Reach (% of long side)', '影響範囲（長辺の%）'],
-  '당기는 시간(구간 %)': ['Pull time (% of range)', '引く時間（区間の%）'],
+  '당기는 시간(구간 %)': ['Pull time (% of range)', '引く時間（範囲の%）'],
   '복원 진동 횟수': ['Swings on return', '戻るときの揺れの回数'],
   '진동 감쇠': ['Damping', '揺れの減衰'],
   '당김 가로(원본 폭 %)': ['Pull X (% of width)', '引き 横（元の幅の%）'],

@@ -26,7 +26,7 @@ import { isTakenUp } from '../kit/typing.ts';
 import { type OnProgress, runWork, type Work } from '../kit/work-panel.ts';
 import { lacksLinked } from '../media/drawing-links.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
-import { commit, keepTypedOut } from '../session/history/history.ts';
+import { beginLateEdit, commit } from '../session/history/history.ts';
 import { type DropTarget, type LongWait, panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
@@ -199,7 +199,7 @@ async function importInto(
   for (const asset of found.flatMap((item) => ('assets' in item ? item.assets : []))) {
     if (asset.folder) asset.folder = follow(asset.folder);
   }
-  keepTypedOut();
+  beginLateEdit();
   const taken = addToLibrary(found);
   if (!taken) return [];
   const { primary, media, known } = taken;

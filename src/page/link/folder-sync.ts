@@ -19,7 +19,7 @@ import { followFolder } from '../library/navigation.ts';
 import { ensureAssets } from '../library/render.ts';
 import { mapMedia } from '../media/media-tasks.ts';
 import { mediaUrl } from '../media/media-url.ts';
-import { commit, keepTypedOut } from '../session/history/history.ts';
+import { beginLateEdit, commit } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { draw, rebuild, syncControls } from '../session/refresh.ts';
 import { messageForPeople } from '../session/refusals.ts';
@@ -120,7 +120,7 @@ export async function syncBridgeFilesNow({ initial = false, asked = false } = {}
   while (isEdit && gestureRuns()) await awaited(gesturesEnded());
   if (bridge !== b) return;
 
-  if (isEdit) keepTypedOut();
+  if (isEdit) beginLateEdit();
   const before = isEdit ? liveDocument() : null;
   const removed = dropDeleted(b, deleted, sources);
   clearTimeout(retry);

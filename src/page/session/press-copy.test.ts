@@ -4,7 +4,7 @@ import { MP4 } from '#core/document/testing.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { placeEffect } from '#core/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import { commit, keepTypedOut, stepHistory } from './history/history.ts';
+import { beginLateEdit, commit, stepHistory } from './history/history.ts';
 import { copyLastStep } from './press-copy.ts';
 import { findSegment } from './selection-sets.ts';
 import { session } from './session.ts';
@@ -51,7 +51,7 @@ test('files that come in between two digits have steps of their own, without the
   const nextTurn = () => new Promise((resolve) => setTimeout(resolve, 5));
   isTyped = true;
   type(1);
-  keepTypedOut();
+  beginLateEdit();
   session.state.assetFolders = ['new'];
   commit();
   session.state.layers.push(clip('b', 2, 3));

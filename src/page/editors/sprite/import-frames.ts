@@ -7,7 +7,7 @@ import { gesturesEnded } from '../../kit/gesture-idle.ts';
 import { importFiles } from '../../library/import-job.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
-import { keepTypedOut } from '../../session/history/history.ts';
+import { beginLateEdit } from '../../session/history/history.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { playheadTime } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
@@ -29,7 +29,7 @@ async function importFrames(files: readonly File[]): Promise<void> {
   const { file, sprite } = await workOut(() => packFrames(files));
   const [sheet] = await importFiles([file], { placement: { at, auto: true } });
   await gesturesEnded();
-  keepTypedOut();
+  beginLateEdit();
   // Who types or selects something meanwhile stays there.
   const placed = clipById(sheet?.id);
   if (!placed) {

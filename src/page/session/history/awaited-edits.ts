@@ -4,7 +4,7 @@
  */
 import { gesturesEnded } from '../../kit/gesture-idle.ts';
 import { awaitEdit } from './awaited-list.ts';
-import { keepTypedOut } from './history.ts';
+import { beginLateEdit } from './history.ts';
 
 /**
  * Gives what the work gives, for an edit that follows at once. As soon as the person takes that edit back, goes through the
@@ -25,7 +25,7 @@ export async function workOut<T>(run: (signal: AbortSignal) => Promise<T>): Prom
   };
   try {
     const result = await Promise.race([onceIdle(), givenUp]);
-    keepTypedOut();
+    beginLateEdit();
     return result;
   } finally {
     forget();

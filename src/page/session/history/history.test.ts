@@ -13,6 +13,7 @@ import { select } from '../selection.ts';
 import { session } from '../session.ts';
 import { blindStage, clip, layer, messages, openProject } from '../testing.ts';
 import {
+  beginLateEdit,
   canUndo,
   commit,
   commitLater,
@@ -149,15 +150,24 @@ test('what a key does while it is held is one step, and a file that has it meanw
   await step(-1);
   expect([x(), dirty()]).toEqual([6, false]);
 
-  press(8);
-  noteKey({ repeat: true });
-  session.state.layers[0]!.name = 'From outside';
-  commit((undone) => undone);
-  move(9);
-  await step(-1);
-  expect([x(), session.state.layers[0]!.name]).toEqual([8, 'From outside']);
-  await step(-1);
-  expect([x(), session.state.layers[0]!.name]).not.toContain('From outside');
+  const fromOutside = () => commit((undone) => undone);
+  const late = () => {
+    beginLateEdit();
+    return commit();
+  };
+  for (const [name, end] of Object.entries({ fromOutside, late })) {
+    press(8);
+    noteKey({ repeat: true });
+    session.state.layers[0]!.name = name;
+    end();
+    await step();
+    move(9);
+    await step(-1);
+    expect([x(), session.state.layers[0]!.name]).toEqual([8, name]);
+    await step(-1);
+    expect([x(), session.state.layers[0]!.name]).toEqual([8, 'a']);
+    await step(-1);
+  }
   noteKey({ repeat: false });
 });
 

@@ -78,13 +78,20 @@ export function commitTyped(): void {
   if (before) holdGiven(before);
 }
 
+/** What the page does in its present task is none of the person's keys. */
+let isLate = false;
+
 /**
  * To be called before something that ends late, such as an import, changes the document in one go: words that are being typed
- * become a step ahead of it, and a value one of its own once it is given.
+ * become a step ahead of it, a value one of its own once it is given, and what a held key does goes on in another one.
  */
-export function keepTypedOut(): void {
+export function beginLateEdit(): void {
   if (isValueTyped()) holdTyped();
   else endBurst();
+  isLate = true;
+  void nextTask().then(() => {
+    isLate = false;
+  });
 }
 
 /** Records the live document as it is, with nothing of what follows from an edit by hand. */
@@ -96,12 +103,13 @@ function record(step: Snapshot, joined?: Joined): void {
   const before = currentEntry();
   if (before && same(step, before)) return;
   const { id, isRepeated } = keyPress();
-  if (!joined && isRepeated && pressed?.id === id && pressed.step === before && isNewest(before)) {
+  const isKey = !joined && !isLate;
+  if (isKey && isRepeated && pressed?.id === id && pressed.step === before && isNewest(before)) {
     session.history = session.history.with(session.historyIndex, step);
   } else {
     addStep(step, joined);
   }
-  pressed = joined ? null : { id, step };
+  pressed = isKey ? { id, step } : null;
   updateUndo();
   panels.library?.scheduleRefresh();
 }

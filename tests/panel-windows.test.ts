@@ -103,6 +103,23 @@ test("Space plays and pauses what the preview's own window shows, and Escape clo
   expect(await page.locator('#assetPreview').isVisible()).toBe(false);
 });
 
+test("a scene that begins to play in the preview's own window stops the timeline, and the other way round", async () => {
+  const page = await editor.open({ before: 'delete window.showSaveFilePicker' });
+  const [saved] = await Promise.all([page.waitForEvent('download'), page.click('#save')]);
+  await saved.saveAs(files.path('Intro.vbrv'));
+  await importFiles(page, files.path('Intro.vbrv'));
+  await page.locator('#assets [aria-label$=": Intro.scene"]').dblclick();
+  const preview = await detach(page, 'preview');
+  const scene = preview.locator('.scene-controls button');
+  const buttons = async () => [await page.getAttribute('#play', 'aria-label'), await scene.textContent()];
+  await page.click('#play');
+  expect(await buttons()).toEqual(['일시정지', '재생']);
+  await scene.click();
+  expect(await buttons()).toEqual(['재생', '일시정지']);
+  await page.click('#play');
+  expect(await buttons()).toEqual(['일시정지', '재생']);
+});
+
 test("the playhead moves evenly in the timeline's window while another tab is in front of the editor", async () => {
   const page = await editor.open();
   const timeline = await detach(page, 'timeline');

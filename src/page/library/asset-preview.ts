@@ -152,7 +152,8 @@ async function loadScene(asset: Asset, signal: AbortSignal): Promise<void> {
     const project = normalizeProject(resolveSceneProject(session.state, asset));
     await registerFonts(project.fonts);
     const host = control('assetPreviewMedia');
-    const player = await createScenePreview(project, host, { mediaUrl, signal, onError: showError });
+    const told = { onPlay: stopTimeline, onError: showError };
+    const player = await createScenePreview(project, host, { mediaUrl, signal, ...told });
     if (signal.aborted || !loaded) player.dispose();
     else loaded.player = player;
   } catch (error) {
@@ -160,6 +161,11 @@ async function loadScene(asset: Asset, signal: AbortSignal): Promise<void> {
     control('assetPreviewError').hidden = false;
     showError(error);
   }
+}
+
+/** Both would be heard at once. */
+function stopTimeline(): void {
+  if (session.playing) setPlaying(false);
 }
 
 export function pauseAssetPreview(): void {
@@ -175,7 +181,7 @@ export function toggleAssetPreview(on?: boolean): void {
     popups.get('preview')?.win.focus();
   } else {
     isWanted = on ?? !isWanted;
-    if (isWanted && session.playing) setPlaying(false);
+    if (isWanted) stopTimeline();
   }
   renderAssetPreview();
 }
@@ -184,7 +190,7 @@ export function previewAsset(asset: Asset | null | undefined): void {
   if (!asset) return;
   shownId = asset.id;
   isWanted = true;
-  if (session.playing) setPlaying(false);
+  stopTimeline();
   renderAssetPreview();
 }
 
@@ -255,7 +261,7 @@ export function installAssetPreview(): void {
   listen(document, 'keydown', pressKey, true);
   const [image, video, audio] = players();
   for (const player of [video, audio]) {
-    player.addEventListener('play', () => session.playing && setPlaying(false));
+    player.addEventListener('play', stopTimeline);
   }
   for (const element of [image, video, audio]) {
     element.addEventListener('error', () => {

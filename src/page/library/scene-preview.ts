@@ -22,6 +22,8 @@ export interface ScenePreview {
 
 export interface ScenePreviewOptions {
   mediaUrl?: (source: string) => string;
+  /** Is told when the scene begins to play. */
+  onPlay?: () => void;
   /** Is told what fails while the scene plays. */
   onError?: (error: unknown) => void;
   signal?: AbortSignal;
@@ -37,7 +39,7 @@ const PREROLL = 5;
 export async function createScenePreview(
   project: Project,
   host: HTMLElement,
-  { mediaUrl = (source) => source, onError = () => {}, signal }: ScenePreviewOptions = {},
+  { mediaUrl = (source) => source, onPlay = () => {}, onError = () => {}, signal }: ScenePreviewOptions = {},
 ): Promise<ScenePreview> {
   const { fps, durationInFrames, output } = project;
   const start = output?.start ?? 0;
@@ -69,6 +71,7 @@ export async function createScenePreview(
     last = 0;
     button.textContent = t('일시정지');
     mixer.resume();
+    onPlay();
   }
   button.addEventListener('click', toggle);
   slider.addEventListener('input', () => {

@@ -2,7 +2,7 @@
 import { type EffectId, presetEffect } from '../effects/effect-defaults.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import { holds } from '../effects/motion/hold.ts';
-import type { Effect, TimeRange } from '../records/effects.ts';
+import type { Effect, PresetId, TimeRange } from '../records/effects.ts';
 import type { Layer } from '../records/project.ts';
 import type { AgentRange } from './agent-form.ts';
 
@@ -21,10 +21,12 @@ export function canonical(range: AgentRange, clip: Partial<TimeRange>) {
 
 /** An effect as the editor completes it. */
 export function laidOverPreset(effect: AgentRange['effect'] = {}): Partial<Effect> {
-  const written = typeof effect === 'string' ? { preset: effect } : effect;
+  const written: Partial<Effect> = typeof effect === 'string' ? { preset: effect as PresetId } : effect;
   // Only the editor's own new camera ranges jump to their end view.
   const { viewInstant: _, ...defaults } = presetEffect((written.preset ?? 'none') as EffectId);
-  return { ...defaults, ...written } as Partial<Effect>;
+  // A blur stays as strong as it begins unless it is told where to end.
+  if (written.blurFrom !== undefined) delete defaults.blurTo;
+  return { ...defaults, ...written };
 }
 
 /** Completes what goes on after its time, as the editor will: what is cut off behind it shows that too. Changes the clip. */

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { normalizeProject } from '../document/project.ts';
 import { testClip, testProject } from '../document/testing.ts';
 import { sourcesOf } from '../files/package.ts';
+import { sceneFrame } from '../frame/scene.ts';
 import { registerMedia, soundOf } from '../media/media-store.ts';
 import type { Project } from '../records/project.ts';
 import { mediaFileName, mediaRequests } from './agent-form.ts';
@@ -126,6 +127,12 @@ test('a camera moves, though the editor starts its own ranges at their end', () 
     [2, undefined],
     [3, true],
   ]);
+});
+
+test('a blur of which only the beginning is told stays as strong', () => {
+  const effects = [{ effect: { preset: 'blur', blurFrom: 30 } }];
+  const project = open({ layers: [{ src: 'A.png', timing: { end: 2 }, effects }] }, ['A.png']);
+  expect([0, 59].map((frame) => sceneFrame(project, frame).layers[0]!.blur)).toEqual([30, 30]);
 });
 
 test('more captions than one lane has room for, each with a fade, open on one track', () => {

@@ -215,14 +215,19 @@ function pickRanges(preset: PresetId, ...effects: Partial<Effect>[]) {
   return ranges.map((id) => () => findSegment(id)!.seg);
 }
 
-test('keys that reach other ranges keep the length that their times are measured by', () => {
-  const key = (time: number, value: number): Keyframe<number> => ({ time, value, curve: 'linear' });
-  const keyed = { animation: { zoom: [key(0, 1), key(4, 2)] }, animationDuration: 4 };
-  const [main, peer] = pickRanges('zoom', keyed);
-  main!().effect.animation = { zoom: [key(0, 1), key(2, 3), key(4, 2)] };
-  commit();
-  expect(peer!().effect).toMatchObject({ animation: main!().effect.animation, animationDuration: 4 });
-});
+test.each([{ animationDuration: 4 }, {}])(
+  'keys that reach other ranges keep what their times are measured by: %o',
+  (scale) => {
+    const key = (time: number, value: number): Keyframe<number> => ({ time, value, curve: 'linear' });
+    const animation = { zoom: [key(0, 1), key(4, 2)] };
+    const [main, peer] = pickRanges('zoom', { animation, ...scale }, { animation, animationDuration: 8 });
+    main!().effect.animation = { zoom: [key(0, 1), key(2, 3), key(4, 2)] };
+    commit();
+    const { effect } = peer!();
+    expect(effect.animation).toEqual(main!().effect.animation);
+    expect(effect.animationDuration).toBe(scale.animationDuration);
+  },
+);
 
 test('pictures that are pulled alike keep their own pins', () => {
   const pins = (id: string): Effect['pins'] => [{ id, u: 0.5, v: 0.5, dx: 0, dy: 0, locked: false }];

@@ -1,6 +1,6 @@
 /** An edit in the inspector reaches every picked item of one kind: each step copies what changed on the primary one. */
 import { isRecord } from '#core/base/checks.ts';
-import { clone } from '#core/base/clone.ts';
+import { clone, definedOnly } from '#core/base/clone.ts';
 import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
@@ -114,9 +114,10 @@ export function propagateBulk(before: Project, scope: BulkScope): void {
 
 function shareEffect(before: Effect, after: Effect, peers: readonly EffectSegment[]): void {
   const { set, del } = patchOf(before, after, OWN_KEYS.range);
-  // The times of keys are measured by their duration.
+  // The times of keys are measured by their duration, or in plain seconds where they have none.
   const { animation, animationDuration } = after;
-  const keys = set.animation ? { animation, ...(animationDuration && { animationDuration }) } : {};
+  const keys = set.animation ? definedOnly({ animation, animationDuration }) : {};
+  if (set.animation && animationDuration === undefined) del.push('animationDuration');
   for (const { effect, clipId } of peers) {
     const shared = withKnownParts(set, clipById(clipId));
     applyPatch(effect, { set: { ...patchFor(effect, before, shared), ...keys }, del });

@@ -1731,4 +1731,13 @@ testMerges([
     ],
     remote: [agent('swap', { clips: ['take0', 'take1'] })],
   },
+  {
+    name: 'a film that an agent puts before a title doesn’t lie over that where the person draws the title to the beginning',
+    layers: [title],
+    local: [person('closeGap', { clip: 'title' })],
+    remote: [
+      agent('insertFilm', { before: 'title', id: 'new', length: 2 }),
+      agent('newClip', { id: 'card', track: 'card', start: 0, end: 2.4 }),
+    ],
+  },
 ]);

@@ -90,7 +90,16 @@ export function closeGap(id: string, isFirst: boolean): Edit {
     const isAhead = added.length > 0 && added.every(({ start }) => start > old.start - before + SLACK);
     const most = isFirst && !isAhead ? before : Infinity;
     for (const film of eachOf(films)) {
-      const [{ track, start, isCarried }] = piecesOf(film, id) as [Place];
+      const [place] = piecesOf(film, id) as [Place];
+      const { track, start, isCarried } = place;
+      // What the other side has put right before it goes along, with its sound.
+      const put = isFirst && place.heard === undefined ? newBefore(place, film, known) : [];
+      if (put.length) {
+        const along = new Set([...put, ...soundsWith(put, film)]);
+        const by = Math.min(before, gapBefore(film, put.at(-1)!));
+        shift(film, -by, (one) => along.has(one) || (one.track === track && one.start > start - SLACK));
+        continue;
+      }
       // Then the other side has put nothing there yet.
       const there = isFirst ? { places: film.places.filter(({ part }) => known.has(part)) } : film;
       const gap = Math.min(most, gapBefore(there, { track, start }));
@@ -104,6 +113,15 @@ export function closeGap(id: string, isFirst: boolean): Edit {
       for (const place of along) if (!place.hasMoved) shiftPlace(place, -before);
     }
   };
+}
+
+/** The clips that were put right before another one since, the last one first. */
+function newBefore({ track, start }: Place, film: Film, known: ReadonlySet<string>): Place[] {
+  const last = film.places.find(
+    (place) =>
+      !place.home && place.track === track && !known.has(place.part) && isSameDelta(place.end, start),
+  );
+  return last ? [last, ...newBefore(last, film, known)] : [];
 }
 
 /** Whether the other side has moved a clip, as far as anybody knows. */

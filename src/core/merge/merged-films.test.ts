@@ -40,6 +40,28 @@ test.each<[string, Edit, Edit]>([
   expect(['intro', 'logo'].map((id) => clipStart(clipOf(project, id))).sort()).toEqual([0, 2]);
 });
 
+test('takes that both have moved over others lie where both have them though one side has also put a still into another one', () => {
+  const row = [0, 3, 5, 7, 9, 12];
+  const takes = row.slice(1).flatMap((end, index) =>
+    ['', '-sound'].map((sound) =>
+      testClip(`take${index}${sound}`, {
+        ...{ trackId: `main${sound}`, timing: timeRange(row[index]!, end), ...(sound && { src: WAV }) },
+        video: { start: 10 * index, end: 10 * index + end - row[index]!, loop: false } as VideoSettings,
+      }),
+    ),
+  );
+  const base = savable(testProject(takes.filter(({ id }) => !/[23]-/.test(id))));
+  const moved = ['take0', 'take0-sound', 'take2', 'take4-sound'];
+  const mine = edited(base, ...moved.map((id) => move(id, 2.4)));
+  // There they lie over others, for which the editor gives them tracks of their own.
+  const ownTracks: Edit = (film) => {
+    for (const id of moved.slice(0, 3)) clipOf(film, id).trackId = id;
+  };
+  const { project } = mergeFilms(base, edited(mine, ownTracks), edited(mine, freeze('take3', 8.2)));
+  const startsIn = (film: Project) => moved.map((id) => clipStart(clipOf(film, id)));
+  expect(startsIn(project)).toEqual(startsIn(mine));
+});
+
 test('a film in a group can be merged that one side has drawn out to its end, made slower, and cut there', () => {
   const base = edited(film(), (project) => {
     const { src } = clipOf(project, 'film');

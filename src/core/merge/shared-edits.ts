@@ -214,8 +214,9 @@ function shareMoves([base, ...edited]: Sides): void {
     const deltaIn = (clips: ReadonlyMap<string, Layer>, clip: Layer) =>
       clips.has(clip.id) ? clipStart(clips.get(clip.id)!) - clipStart(clip) : Number.NaN;
     const clips = outside(base).sort(byStart);
-    // In another order clips fill each other's places.
+    // In another order clips fill each other's places, some earlier and some later. Others have only gone past what lies there.
     const isReordered = (row: readonly Layer[]) =>
+      [1, -1].every((way) => row.some((clip) => way * deltaIn(now, clip) > SAME_TIME)) &&
       row.some((clip, place) => place && byStart(now.get(row[place - 1]!.id)!, now.get(clip.id)!) > 0);
     if ([...listsBy(clips, clipTrackId).values()].some(isReordered)) continue;
     const moved = clips.filter((clip) => !isSameDelta(deltaIn(now, clip), 0));

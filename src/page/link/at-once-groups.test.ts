@@ -1400,4 +1400,13 @@ testMerges([
     remote: [agent('output', { start: 0.8, end: 4.6 })],
     isUnsaved: true,
   },
+  {
+    name: 'music that one person cuts in a group goes on without a gap in its second half, which the other one has moved',
+    layers: held,
+    local: [
+      person('cut', { clip: 'box', at: 2.8, part: 'half' }),
+      person('move', { clip: 'half', by: -1.2 }),
+    ],
+    remote: [otherPerson('cut', { clip: 'music', at: 2.8, part: 'rest' })],
+  },
 ]);

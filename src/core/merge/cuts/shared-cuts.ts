@@ -13,7 +13,7 @@ import type { Conflict, Layer, Project, Track } from '../../records/project.ts';
 import { exactly } from '../given-times.ts';
 import { newGroups, shareGroup } from '../groups/new-groups.ts';
 import { isSameDelta, type Times, timesIn } from '../joined-times.ts';
-import { byId, clipsById, type Sides } from '../sides.ts';
+import { bothWays, byId, clipsById, type Sides } from '../sides.ts';
 import { type Cut, cutsSince, familyOf, isHeld, noteOther, partsOf } from './cuts-since.ts';
 import { makeCuts, renameClip } from './make-cut.ts';
 
@@ -63,6 +63,11 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
       if (left.length < waiting[index]!.length) isDone = false;
       waiting[index] = left;
     }
+  }
+  // What one side has cut in a group lies in both halves where the other one has cut that.
+  for (const [side, other] of cuts.some(({ isGroup }) => isGroup) ? bothWays([local, remote]) : []) {
+    const twins = cutsSince(base, side).filter(({ whole }) => !own[0]!.has(whole));
+    for (const copy of [base, other]) makeCuts(copy, twins, trimmed);
   }
   for (const [side, cuts] of [
     [local, theirs],

@@ -1409,4 +1409,13 @@ testMerges([
     ],
     remote: [otherPerson('cut', { clip: 'music', at: 2.8, part: 'rest' })],
   },
+  {
+    name: 'the beginning of the music is heard in the second half of a group, into which the person has put it, though an agent puts a title into the group',
+    layers: [...held, title],
+    local: [
+      person('cut', { clip: 'box', at: 1.2, part: 'half' }),
+      person('join', { clip: 'music', group: 'half' }),
+    ],
+    remote: [agent('join', { clip: 'title', group: 'box' })],
+  },
 ]);

@@ -83,7 +83,7 @@ export function dropGrowth(
   sides: Sides,
   index: 1 | 2,
   shared: ReadonlySet<string>,
-  { reaches: all }: Pick<GroupEdges, 'reaches'>,
+  { reaches: all, seams }: Pick<GroupEdges, 'reaches' | 'seams'>,
 ): void {
   const [base, side] = [sides[0], sides[index]];
   const before = byId(base.layers);
@@ -96,7 +96,10 @@ export function dropGrowth(
     // A new one stays as much longer than its clips as its maker has left it.
     const made = shared.has(group.id) ? keptReaches(all, group.id) : own;
     const [first, last] = own.map((reach, edge) => Math.max(reach, made[edge]!));
-    const [from, to] = [first ? now.from : was.from, last ? now.to : was.to];
+    // What has grown over the other half won't do so again.
+    const isSeam = (edge: keyof Span) => seams.get(group.id)?.includes(edge);
+    const from = first || isSeam('start') ? now.from : was.from;
+    const to = last || isSeam('end') ? now.to : was.to;
     if ((first && last) || to <= from) continue;
     const [start, end] = [timeIn(now, from), timeIn(now, to)];
     const longest = timeRange(Math.min(start, now.span.start), Math.max(end, now.span.end));

@@ -17,7 +17,15 @@ import { bothWays, clipsById, type Sides } from '../sides.ts';
  */
 export function dropCovered([base, ...sides]: Sides): void {
   for (const [side, other] of bothWays(sides)) {
-    const [own, theirs] = clipsById([side, other]);
+    const [before, own, theirs] = clipsById([base, side, other]);
+    const hasGrown = (id: string | undefined) => {
+      const [was, is] = [before.get(id!)?.timing, own.get(id!)?.timing];
+      return was && is && (is.start < was.start - SAME_TIME || (is.end ?? 0) > (was.end ?? 0) + SAME_TIME);
+    };
+    // What the other side has put into a group lies in both halves of that.
+    for (const clip of other.layers)
+      if (!before.has(clip.id) && !own.has(clip.id) && hasGrown(clip.groupId))
+        cutToSpan(other, clip, groupWindow(other, clip), true);
     for (const clip of base.layers.filter(({ groupId }) => groupId)) {
       const [cut, same] = [own.get(clip.id), theirs.get(clip.id)];
       if (!cut || !same || isUnmoved(clip, cut) || !isUnmoved(clip, same)) continue;

@@ -90,6 +90,17 @@ test('a menu stays inside its window', () => {
   expect(box.bottom).toBeLessThanOrEqual(window.innerHeight - 4);
 });
 
+test('a menu is as wide as its entries, wherever the last one was', () => {
+  const widthAt = (x: number, label: string) => {
+    openMenu(x, 0, [entry(label)]);
+    return menu().getBoundingClientRect().width;
+  };
+  const label = 'A command with a rather long name';
+  const wide = widthAt(0, label);
+  widthAt(window.innerWidth, 'a');
+  expect(widthAt(0, label)).toBe(wide);
+});
+
 test('the focus returns to where it was, whatever the menu did', () => {
   const before = byId('before')!;
   before.focus();

@@ -92,13 +92,15 @@ test('gaps are closed where there are any, and neither that nor a freeze frame i
   const member = clip('c', 6, 7, { groupId: 'g', src: FILM, video });
   openProject([clip('a', 0, 4, { trackId: 't' }), clip('b', 5, 6, { trackId: 't' }), group, member]);
   session.expandedGroups.add('g');
-  const reason = (id: string, label: string) => {
+  const commandOf = (id: string, label: string) => {
     select(id);
-    return command(clipMenu(layer(id), place), label)!.disabled;
+    return command(clipMenu(layer(id), place), label)!;
   };
+  const reason = (id: string, label: string) => commandOf(id, label).disabled;
   expect(reason('c', '리플 삭제')).toBe('그룹 안에서는 쓸 수 없습니다.');
-  // A film with sound is a group that nobody has made.
-  expect(reason('c', '프레임 정지 삽입…')).toContain('먼저 그룹을 해제하세요.');
+  // A film with sound is a group that nobody has made, so the entry itself says what to do.
+  const problem = expect.stringContaining('먼저 그룹을 해제하세요.');
+  expect(commandOf('c', '프레임 정지 삽입…')).toMatchObject({ disabled: problem, description: problem });
   expect(reason('a', '앞 빈 구간 닫기')).toBe('앞에 빈 구간이 없습니다.');
   expect(reason('b', '앞 빈 구간 닫기')).toBe(false);
 });

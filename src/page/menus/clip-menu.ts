@@ -237,6 +237,9 @@ function arrangeEntries(clip: Layer, { x, y, page }: MenuPlace): MenuEntry[] {
   const row = siblings.findIndex(({ id }) => id === clipTrackId(clip));
   const isSound = isAudioSource(clip.src);
   const noTransition = transitionProblem(clip);
+  const noFreeze =
+    clip.groupId !== undefined &&
+    t('그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다. 먼저 그룹을 해제하세요.');
   return [
     { label: t('새 트랙으로 옮기기'), run: () => moveToTrack(clip.id, null) },
     {
@@ -258,10 +261,8 @@ function arrangeEntries(clip: Layer, { x, y, page }: MenuPlace): MenuEntry[] {
     }),
     ...when(clip.video && !isGroup(clip) && !isSound && clip.video.freeze === undefined, {
       label: t('프레임 정지 삽입…'),
-      description: t('재생 위치의 프레임을 멈춰 끼워 넣습니다'),
-      disabled:
-        clip.groupId !== undefined &&
-        t('그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다. 먼저 그룹을 해제하세요.'),
+      description: noFreeze || t('재생 위치의 프레임을 멈춰 끼워 넣습니다'),
+      disabled: noFreeze,
       run: () => control('videoHold').click(),
     }),
     { label: t('초기화'), disabled: !!clip.followContour && followsAnother(), run: resetClip },

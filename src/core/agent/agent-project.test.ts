@@ -4,7 +4,7 @@ import { testClip, testProject } from '../document/testing.ts';
 import { sourcesOf } from '../files/package.ts';
 import { sceneFrame } from '../frame/scene.ts';
 import { registerMedia, soundOf } from '../media/media-store.ts';
-import type { Project } from '../records/project.ts';
+import type { Project, Track } from '../records/project.ts';
 import { mediaFileName, mediaRequests } from './agent-form.ts';
 import { expandAgentProject, textsToDraw, toAgentProject } from './agent-project.ts';
 import { type ImportedSource, playingFile, writeOutPlayback } from './clip-media.ts';
@@ -133,6 +133,27 @@ test('a blur of which only the beginning is told stays as strong', () => {
   const effects = [{ effect: { preset: 'blur', blurFrom: 30 } }];
   const project = open({ layers: [{ src: 'A.png', timing: { end: 2 }, effects }] }, ['A.png']);
   expect([0, 59].map((frame) => sceneFrame(project, frame).layers[0]!.blur)).toEqual([30, 30]);
+});
+
+test('a light of which nothing is told looks the same on another canvas', () => {
+  const effects = [{ effect: { preset: 'light' } }];
+  const written = {
+    width: 640,
+    height: 360,
+    layers: [{ id: 'a', src: 'A.png', timing: { end: 2 }, effects }],
+  };
+  const lightOf = (film: object) => {
+    const [{ effectTracks }] = open(film, ['A.png']).tracks as [Track];
+    return effectTracks![0]!.effects[0]!.effect.light;
+  };
+  const { rimWidth, ...look } = lightOf(written)!;
+  const { project } = applyPatch(written as never, { op: 'reframe', width: 1280, height: 720 });
+  expect(lightOf(project)).toMatchObject({
+    ...look,
+    rimWidth: 2 * rimWidth,
+    rimSoftness: 8,
+    reliefDepth: 24,
+  });
 });
 
 test('more captions than one lane has room for, each with a fade, open on one track', () => {

@@ -6,6 +6,7 @@
 import { clamp, isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { applyMatrix, type Matrix } from '../base/matrix.ts';
+import { presetEffect } from '../effects/effect-defaults.ts';
 import { BLUR_DEFAULTS } from '../effects/looks/blur.ts';
 import { DEFAULT_LIGHT, LIGHT_RANGES, wholeTurn } from '../effects/looks/light.ts';
 import { DEFAULT_SHADOW, SHADOW_RANGES } from '../effects/looks/shadow.ts';
@@ -90,8 +91,11 @@ function carried(angle: number, map: Matrix): { angle: number; longer: number } 
 
 /** Writes into an effect what it measures on its stage, so that this can be carried to another one. */
 function setMeasures(effect: Effect): void {
-  const { preset, blurMode = 'gaussian' } = effect;
-  Object.assign(effect, clone({ ...UNSET[preset], ...(preset === 'blur' && UNSET[blurMode]), ...effect }));
+  const { preset, blurMode = 'gaussian', fade } = effect;
+  // One that an agent has just written is still to get the looks of a new light from the editor.
+  const isNewLight = preset === 'light' && fade === undefined;
+  const unset = isNewLight ? { light: presetEffect('light').light } : UNSET[preset];
+  Object.assign(effect, clone({ ...unset, ...(preset === 'blur' && UNSET[blurMode]), ...effect }));
 }
 
 /** The blur of a focus clip as an effect. Agents may leave out what is the same for all. */

@@ -10,6 +10,8 @@ export interface Size {
   height: number;
 }
 
+export const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height;
+
 export interface Rect extends Size {
   x: number;
   y: number;

@@ -2,6 +2,7 @@
 
 import { isFiniteNumber, isId, isNumberIn, isRecord, roundTo } from '../base/checks.ts';
 import { clone, definedOnly } from '../base/clone.ts';
+import { isSameSize } from '../base/geometry.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { type CanvasConfig, canvasConfig } from '../clips/canvas.ts';
 import { nameFields } from '../clips/names.ts';
@@ -54,11 +55,10 @@ export function normalizeProject(value: unknown): Project | SingleMediaProject {
  */
 export function assertChanges(before: Project, after: Project): void {
   const [was, is] = [before, after].map(canvasConfig) as [CanvasConfig, CanvasConfig];
-  const isSameCanvas = was.width === is.width && was.height === is.height;
   const clips = new Map(before.layers.map((clip) => [clip.id, clip]));
   for (const [position, clip] of after.layers.entries()) {
     const old = clips.get(clip.id);
-    if (isSameCanvas && projectEqual(old, clip)) continue;
+    if (isSameSize(was, is) && projectEqual(old, clip)) continue;
     demandNoNewFault(
       () => normalizeLayer(clip, position, is, new Set()),
       () => old && normalizeLayer(old, position, was, new Set()),

@@ -1,7 +1,7 @@
 /** A project on a canvas of another size or frame rate. */
 
 import { clone, definedOnly } from '../base/clone.ts';
-import type { Rect, Size } from '../base/geometry.ts';
+import { isSameSize, type Rect, type Size } from '../base/geometry.ts';
 import { type CanvasConfig, canvasConfig } from '../clips/canvas.ts';
 import { groupFrame } from '../clips/group-frame.ts';
 import { type Axis, layerBounds, withinReach } from '../clips/placement.ts';
@@ -68,8 +68,6 @@ function growthOf(old: Size, next: Size): Growth {
 function grownRect({ x, y, width, height }: Rect, growth: Growth): Rect {
   return { x: x * growth.x, y: y * growth.y, width: width * growth.x, height: height * growth.y };
 }
-
-const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height;
 
 /** The place of a clip once its canvas has another size. */
 function placeOnCanvas(clip: Layer, old: Size, next: Size): Placement {

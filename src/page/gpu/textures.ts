@@ -1,5 +1,5 @@
 /** The clips' pictures on the GPU: uploaded once, shared by all nodes that show them, dropped when long unused. */
-import type { Size } from '#core/records/project.ts';
+import { isSameSize, type Size } from '#core/base/geometry.ts';
 import { blankCanvas, contextOf } from '../draw/canvas.ts';
 import { createBreaks } from '../kit/next-frame.ts';
 import type { Device } from './device.ts';
@@ -117,8 +117,11 @@ export function createTextures(device: Device): Textures {
   function upload(entry: Entry): void {
     const element = fitting(entry.element);
     const size = elementSize(element);
-    const isSameSize = size.width === entry.size.width && size.height === entry.size.height;
-    if (!isPlanarFrame(element) || !isSameSize || (element.turns ?? 0) !== entry.planes?.turns) {
+    if (
+      !isPlanarFrame(element) ||
+      !isSameSize(size, entry.size) ||
+      (element.turns ?? 0) !== entry.planes?.turns
+    ) {
       dropPlanes(entry);
     }
     if (isPlanarFrame(element)) {

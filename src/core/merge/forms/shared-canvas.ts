@@ -4,7 +4,7 @@
  */
 import { isFiniteNumber } from '../../base/checks.ts';
 import { clone, definedOnly } from '../../base/clone.ts';
-import type { Size } from '../../base/geometry.ts';
+import { isSameSize, type Size } from '../../base/geometry.ts';
 import { canvasConfig } from '../../clips/canvas.ts';
 import { groupFrame, validFrame } from '../../clips/group-frame.ts';
 import { fitFactor, withinReach } from '../../clips/placement.ts';
@@ -155,8 +155,6 @@ const isPlacedAlike = (clip: Layer, side: Layer | undefined) =>
 
 const ROUNDED = { x: 1e-4, y: 1e-4, scale: 1e-6 };
 const PLACE = ['x', 'y', 'scale'] as const;
-
-const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height;
 
 /** The project on a canvas of another size, as the editor does it. Agents may leave out where clips stand. */
 export function onCanvas(project: Project, size: Partial<Size>): Project {

@@ -93,11 +93,10 @@ export class Copy {
 
   /** What the person does in the editor, where effects may follow their clips by themselves. */
   edit(work: (project: Project) => void, { letsFollow = false } = {}): void {
-    const edited = clone(this.film);
-    work(edited);
     openProject(this.film.layers, this.film);
-    for (const clip of edited.layers) clip.name ??= clip.id;
-    session.state = edited;
+    session.state = clone(this.film);
+    work(session.state);
+    for (const clip of session.state.layers) clip.name ??= clip.id;
     if (!letsFollow) rememberClipTimes();
     const stands = finishEdit();
     if (!stands || messages.length) throw new Error(messages[0] ?? 'Refused');

@@ -13,7 +13,6 @@ import {
 import { groupDescendants, isGroup, playedSpan } from '#core/document/group-model.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
 import type { RandomSource } from '#core/document/testing.ts';
-import { changeVideo } from '#core/edits/change-video.ts';
 import { isSplittable, splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { followSplit } from '#core/edits/follow-split.ts';
@@ -36,6 +35,7 @@ import { soundOf } from '#core/media/media-store.ts';
 import { familyOf } from '#core/merge/cuts/cuts-since.ts';
 import { renameClip } from '#core/merge/cuts/make-cut.ts';
 import type { Layer, Project } from '#core/records/project.ts';
+import { changeLiveVideo } from '../../session/films-in-step.ts';
 import type { Copy, Side } from './copy.ts';
 import { anyClip, clipOf, giveRoom, isNamed, type Kind, momentIn, onGrid, STEP } from './work-parts.ts';
 
@@ -486,7 +486,10 @@ export const times: Record<string, Kind> = {
     },
     person(copy, { clip, speed }, side) {
       const pieces = copy.pieces(clip, side).filter(isPlaying);
-      for (const { id } of pieces) copy.edit((project) => changeVideo(project, id, { speed }), FOLLOWING);
+      const known = new Set(copy.film.layers.map(({ id }) => id));
+      for (const { id } of pieces) copy.edit(() => changeLiveVideo(id, { speed }), FOLLOWING);
+      // What is longer was cut to play in step with it.
+      for (const { id, partOf } of copy.film.layers) if (!known.has(id)) copy.noteCut(partOf!.clip, id, side);
     },
     agent(copy, { clip: name, speed }, side) {
       const pieces = copy.withSound(name, side).flatMap((id) => copy.pieces(id, side));

@@ -84,5 +84,8 @@ test.each([
   await page.locator('#canvasAssetTab:enabled').waitFor();
   await page.locator('.layer-range[data-layer-id="group"]').press('Enter');
   await page.locator('#align').waitFor();
-  await expect.poll(tooLong).toEqual([]);
+  for (const width of [1440, 1280, 1024]) {
+    await page.setViewportSize({ width, height: 900 });
+    await expect.poll(tooLong).toEqual([]);
+  }
 });

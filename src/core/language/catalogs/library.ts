@@ -227,7 +227,7 @@ export const library: Texts = {
   ],
   만들기: ['Create', '作成'],
   '폴더 이름을 입력하세요.': ['Enter a folder name.', 'フォルダー名を入力してください。'],
-  '{0} 폴더를 만들었습니다.': ['Created the folder {0}.', 'フォルダー{0}を作成しました。'],
+  '{0} 폴더를 만들었습니다.': ['Created the folder “{0}”.', 'フォルダー「{0}」を作成しました。'],
   '폴더를 만들지 못했습니다: ': ['Could not create the folder: ', 'フォルダーを作成できませんでした: '],
   '이름 바꾸기': ['Rename', '名前を変更'],
   '새 폴더 경로': ['New folder path', 'フォルダーの新しいパス'],

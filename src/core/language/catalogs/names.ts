@@ -45,7 +45,7 @@ export const names: Texts = {
   '크로마 키': ['Chroma key', 'クロマキー'],
   '텍스트 스타일': ['Text style', 'テキストスタイル'],
   색상·불투명도: ['Color & opacity', '色・不透明度'],
-  '켄 번즈 (줌·팬)': ['Ken Burns (zoom & pan)', 'ケン・バーンズ（ズーム・パン）'],
+  '켄 번즈 (줌·팬)': ['Ken Burns (zoom & pan)', 'ケン・バーンズ'],
   스프라이트: ['Sprite', 'スプライト'],
   라이트: ['Light', 'ライト'],
   없음: ['None', 'なし'],

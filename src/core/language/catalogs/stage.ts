@@ -94,8 +94,8 @@ export const stage: Texts = {
   ],
   '정렬 위치에 스냅되었습니다.': ['Snapped to an alignment guide.', '整列位置に吸着しました。'],
   '모서리 드래그 · Shift: 현재 비율 유지 · Alt: 중심에서 크기 조절': [
-    'Drag a corner · Shift: keep the ratio · Alt: resize from the center',
-    '角をドラッグ · Shift: 現在の比率を維持 · Alt: 中心からサイズ変更',
+    'Drag to resize · Shift: keep the ratio at a corner · Alt: resize from the center',
+    'ドラッグでサイズ変更 · Shift: 角で現在の比率を維持 · Alt: 中心からサイズ変更',
   ],
   ' 크기 조절': [' resize', ' サイズ変更'],
   '끌어서 클립 회전 (Shift: 15°씩, Alt: 세밀하게)': [

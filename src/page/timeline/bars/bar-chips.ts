@@ -148,7 +148,7 @@ export function groupClipTools(clip: Layer, { seconds }: TimelineState): View {
         style: { left: percent(from), width: percent(to - from) },
       },
       { ...mute, props: { ...mute.props, class: `${mute.props.class} group-clip-mute` } },
-      renameButton('rename-group', `${clip.name} ${t('그룹')}`, 'group-clip-rename'),
+      renameButton('rename-group', clip.name + t(' 그룹'), 'group-clip-rename'),
     ),
   );
 }

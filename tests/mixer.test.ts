@@ -246,8 +246,18 @@ test('a volume curve that is drawn on the clip is the level of the file', async 
     await page.mouse.move(...from);
     await page.mouse.down();
     await page.mouse.move(...to, { steps: 5 });
+    // The point is in the hand: no key takes it from there.
+    await page.keyboard.press('Delete');
     await page.mouse.up();
   }
+  const times = () =>
+    page
+      .locator('.envelope-point')
+      .evaluateAll((dots) => dots.map((dot) => Number.parseFloat((dot as HTMLElement).title)));
+  await page.click('#undo');
+  await expect.poll(times).toEqual([expect.closeTo(0, 1)]);
+  await page.click('#redo');
+  await expect.poll(times).toEqual([expect.closeTo(1, 1)]);
   await page.mouse.dblclick(...place(1, line));
   await expect.poll(() => page.locator('.envelope-point').count()).toBe(0);
   // On the bare line it makes one.

@@ -44,7 +44,7 @@ export function installCurveControls(): void {
       const { key, shiftKey, altKey, target } = event;
       // Whoever has gone on with Tab means the control with the focus.
       if (!curveView.selection || goesByKeys()) return;
-      if (event.isComposing || isTyping(target) || isInMenu(target)) return;
+      if (event.defaultPrevented || event.isComposing || isTyping(target) || isInMenu(target)) return;
       const isDelete = key === 'Delete' || key === 'Backspace';
       const acted = isDelete
         ? deleteSelectedPoint()

@@ -5,6 +5,7 @@ import type { VideoPatch } from '#core/edits/change-video.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
 import { registerMedia, soundOf } from '#core/media/media-store.ts';
+import { mergeDocuments } from '#core/merge/merge-documents.ts';
 import { clipPlacement, soundingClips } from '#core/mix/clip-sound.ts';
 import type { Layer } from '#core/records/project.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
@@ -229,6 +230,26 @@ test.each<[string, () => void, number[], number[]]>([
   expect(shown()).toEqual(wanted(seen));
   trim(0, 12);
   expect(shown()).toEqual(wanted(whole));
+});
+
+test('a film with its sound gets a typed speed as that of its group, which the other one can have trimmed meanwhile', () => {
+  openProject([...placed('one', 0, 4, film), ...placed('two', 4, 6, next)], { durationInFrames: 12 * FPS });
+  const base = savable(session.state);
+  const theirs = structuredClone(base);
+  Object.assign(theirs.layers.find(({ id }) => id === 'one')!, {
+    timing: { start: 0, end: 3 },
+    groupTrimmed: true,
+  });
+  copyLastStep().change(() => changeLiveVideo('one-film', { speed: 2 }));
+  const { project, conflicts } = mergeDocuments(base, savable(session.state), theirs);
+  const times = ['one', 'two'].map((id) => project.layers.find((one) => one.id === id)!.timing);
+  expect([times, conflicts]).toEqual([
+    [
+      { start: 0, end: 1.5 },
+      { start: 2.5, end: 4.5 },
+    ],
+    [],
+  ]);
 });
 
 test('a caption that a cut group hides stays hidden when its film gets slower', () => {

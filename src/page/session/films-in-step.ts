@@ -10,9 +10,11 @@ import {
 } from '#core/clips/clips.ts';
 import { shownVideo } from '#core/clips/content.ts';
 import { partnersOf, soundsLeftBehind } from '#core/clips/own-sounds.ts';
+import { normalizeVideo } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import {
   clipSpan,
+  covers,
   inFrames,
   isCutBy,
   leastOverlap,
@@ -32,10 +34,10 @@ import {
 } from '#core/edits/change-video.ts';
 import { followSplit } from '#core/edits/follow-split.ts';
 import { cutToSpan, playedVideo } from '#core/edits/groups/cut-away.ts';
-import { setGroupSpeed } from '#core/edits/groups/group-timing.ts';
+import { isGroupSpeed, setGroupSpeed } from '#core/edits/groups/group-timing.ts';
 import { cutApart, type Shift, shiftClips } from '#core/edits/ripple.ts';
 import { isSameFile } from '#core/media/media-store.ts';
-import type { Layer } from '#core/records/project.ts';
+import type { Layer, VideoSettings } from '#core/records/project.ts';
 import { clipById } from './selection-sets.ts';
 import { session } from './session.ts';
 import { keepLaterScenes, rememberClipTimes, stayingClips } from './track-upkeep.ts';
@@ -62,6 +64,12 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   const members = groupMembers(state.layers, clip.groupId);
   const isAlone = members.every((member) => together.includes(member.id));
   const group = isAlone ? clipById(clip.groupId) : undefined;
+  const isFull = group && covers(clip.timing!, clipSpan(group, projectSeconds(state)));
+  const rate = isFull && groupRate(group, old.video, patch);
+  if (rate) {
+    changeLiveGroupSpeed(group.id, rate);
+    return;
+  }
   const isCut = clipEnd(clip, projectSeconds(state)) > groupWindow(state, clip).end + SAME_TIME;
   const end = keepInStep(clip, () => {
     playOtherwise(id, patch);
@@ -82,6 +90,14 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   if (!group) return;
   followSource(state, clipById(group.id)!, group, [played, playedVideo(state, clipById(id)!)]);
   session.effectClipTimes.delete(group.id);
+}
+
+/** The speed of a group with which the film that is all of it gets the one in a patch, where nothing else changes. */
+function groupRate({ groupSpeed = 1 }: Layer, video: VideoSettings, patch: VideoPatch): number | undefined {
+  const { speed, loop, freeze } = normalizeVideo({ ...video, ...patch });
+  const rate = (groupSpeed * speed) / video.speed;
+  const isOnlySpeed = Object.keys(patch).join() === 'speed' && !loop && freeze === undefined;
+  return isOnlySpeed && isGroupSpeed(rate) ? rate : undefined;
 }
 
 /** When a film has shown what is played of it, and its group hides the rest. */

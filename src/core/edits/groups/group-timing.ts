@@ -29,7 +29,7 @@ import { transact } from '../transaction.ts';
 const MIN_RATE = 0.25;
 const MAX_RATE = 8;
 
-const isGroupSpeed = (speed: number): boolean => isNumberIn(speed, MIN_RATE, MAX_RATE);
+export const isGroupSpeed = (speed: number): boolean => isNumberIn(speed, MIN_RATE, MAX_RATE);
 
 /** How one group's change carries over to what lies inside it. */
 interface Retiming {

@@ -1,6 +1,7 @@
 import type { Texts } from './texts.ts';
 
 export const sceneLane: Texts = {
+  '씬\u2060': ['Scenes', 'シーン'],
   '전역 보기': ['Show everything', '全体表示'],
   '＋ 씬': ['＋ Scene', '＋ シーン'],
   '씬 이름': ['Scene name', 'シーン名'],

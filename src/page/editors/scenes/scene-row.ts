@@ -15,7 +15,7 @@ export function sceneRow(scenes: readonly Scene[], activeId: string | undefined,
   const label = view(
     'div',
     { class: 'timeline-label scene-label' },
-    view('span', { class: 'section-title' }, t('씬')),
+    view('span', { class: 'section-title' }, t('씬\u2060')),
     activeId !== undefined && button('data-scene-all', 'timeline-add', t('전역 보기')),
     // The timeline's add menu presses it.
     button('data-scene-add', 'scene-add', t('＋ 씬')),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isJpegTiff, uprightFilters } from './tiff.ts';
+import { isMisreadTiff, uprightFilters } from './tiff.ts';
 
 function tiff(value: number, little: boolean, tag = 259): Blob {
   const view = new DataView(new ArrayBuffer(8 + 2 + 24));
@@ -17,13 +17,14 @@ function tiff(value: number, little: boolean, tag = 259): Blob {
 }
 
 test.each([
-  ['the newer kind', tiff(7, true), true],
-  ['the older kind, big end first', tiff(6, false), true],
+  ['a JPEG of the newer kind', tiff(7, true), true],
+  ['a JPEG of the older kind, big end first', tiff(6, false), true],
+  ['tiles', tiff(128, true, 322), true],
   ['another compression', tiff(5, true), false],
   ['a file that is cut off', tiff(7, true).slice(0, 9), false],
   ['another file', new Blob(['no picture']), false],
-])('finds a JPEG inside a TIFF: %s', async (_, file, expected) => {
-  expect(await isJpegTiff(file)).toBe(expected);
+])('finds the TIFFs that FFmpeg misreads: %s', async (_, file, expected) => {
+  expect(await isMisreadTiff(file)).toBe(expected);
 });
 
 test('tells how a picture is put upright', async () => {

@@ -2,6 +2,7 @@
 
 const COMPRESSION = 259;
 const ORIENTATION = 274;
+const TILE_WIDTH = 322;
 const JPEG = [6, 7];
 
 /** The value of a tag of the first picture, if the file is a TIFF and has it. */
@@ -22,9 +23,10 @@ async function tagOf(file: Blob, tag: number): Promise<number | undefined> {
   return undefined;
 }
 
-/** Whether a TIFF keeps its picture as a JPEG, which FFmpeg takes for a flat surface without a word. */
-export async function isJpegTiff(file: Blob): Promise<boolean> {
-  return JPEG.includes((await tagOf(file, COMPRESSION)) ?? 0);
+/** Whether a TIFF keeps its picture as a JPEG or in tiles, which FFmpeg takes for a flat surface without a word. */
+export async function isMisreadTiff(file: Blob): Promise<boolean> {
+  const isJpeg = JPEG.includes((await tagOf(file, COMPRESSION)) ?? 0);
+  return isJpeg || (await tagOf(file, TILE_WIDTH)) !== undefined;
 }
 
 /** By orientation, from 1. */

@@ -1,5 +1,5 @@
 /** Pictures that browsers can't draw. */
-import { isJpegTiff, uprightFilters } from '#core/formats/tiff.ts';
+import { isMisreadTiff, uprightFilters } from '#core/formats/tiff.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { runWithFiles } from './engine.ts';
@@ -26,7 +26,7 @@ export async function browserImageConvert(
     signal: options.signal,
   });
   const png = outputs['out.png'] as ArrayBuffer | undefined;
-  if (code !== 0 || !png || (await isJpegTiff(file))) {
+  if (code !== 0 || !png || (await isMisreadTiff(file))) {
     const hint = /^(heic|heif|hif)$/.test(extension)
       ? t(' (HEIC는 사진 앱에서 JPG로 내보낸 뒤 추가해 주세요)')
       : '';

@@ -155,7 +155,7 @@ export const library: Texts = {
   '{0}개 폴더': ['{0} {0|folder|folders}', 'フォルダー{0}個'],
   '빈 폴더': ['Empty folder', '空フォルダー'],
   '폴더에 연결됨': ['Linked to a folder', 'フォルダーに接続済み'],
-  '프로젝트에 포함됨': ['Inside the project', 'プロジェクトに含まれています'],
+  '프로젝트에 포함됨': ['Stored in the project', 'プロジェクトに含まれています'],
   '에셋 {0}개': ['{0} {0|asset|assets}', 'アセット{0}個'],
   '미사용 {0}': ['{0} unused', '未使用 {0}'],
   '타임라인에서 쓰는 미디어 {0}개가 목록에 없습니다.': [

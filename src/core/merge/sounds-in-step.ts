@@ -8,7 +8,7 @@ import { isSameDelta } from './joined-times.ts';
 import { SLACK } from './places/film-places.ts';
 import { isAsBefore } from './places/told-places.ts';
 import { soundOf, soundsByFile } from './returned-sounds.ts';
-import { byId, type Sides } from './sides.ts';
+import { byId, clipsById, type Sides } from './sides.ts';
 
 /** Films by the ids of their sounds. */
 type Pairs = ReadonlyMap<string, string>;
@@ -31,18 +31,24 @@ export function pairsInStep([base, ...sides]: Sides): Pairs {
   if (!all.length) return new Map();
   /** The sounds that go with films, by what both were at first. */
   const heard = new Map(all.map(({ film, sound }) => [familyOf(film), familyOf(sound)]));
+  const [before, ...now] = clipsById([base, ...sides]);
+  /** Whether one side has given a film another speed, but not its sound, which is as fast on the other side. */
+  const isAhead = (clip: Layer, side: number) => {
+    const sounds = [before, now[side]!, now[1 - side]!].map((clips) => clips.get(heard.get(familyOf(clip))!));
+    const [was, own, other] = sounds.map((sound) => sound && contentRate(sound));
+    return own === was && other !== was && other === contentRate(clip);
+  };
   /** The films of which some part plays without its sound, though that is there. */
   const apart = new Set(
-    found.flatMap(({ layers, pairs }) => {
+    found.flatMap(({ layers, pairs }, side) => {
       const [there, inStep] = [new Set(layers.map(familyOf)), new Set(pairs.map(({ film }) => film))];
       const isApart = (clip: Layer) =>
-        !inStep.has(clip) && !isHeld(clip) && there.has(heard.get(familyOf(clip))!);
+        !inStep.has(clip) && !isHeld(clip) && there.has(heard.get(familyOf(clip))!) && !isAhead(clip, side);
       return layers.filter(isApart).map(familyOf);
     }),
   );
   const kept = all.filter(({ film }) => !apart.has(familyOf(film)));
   // A copy that lies over its film isn't what is heard.
-  const before = byId(base.layers);
   kept.sort((a, b) => Number(before.has(a.film.id)) - Number(before.has(b.film.id)));
   return new Map(kept.map(({ film, sound }) => [sound.id, film.id]));
 }

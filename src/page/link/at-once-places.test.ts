@@ -1740,4 +1740,10 @@ testMerges([
       agent('newClip', { id: 'card', track: 'card', start: 0, end: 2.4 }),
     ],
   },
+  {
+    name: 'a film that both make slower plays with its sound, as the person has it, where the agent also moves the film',
+    layers: [talk],
+    local: [person('speed', { clip: 'talk', speed: 0.5 })],
+    remote: [agent('speed', { clip: 'talk', speed: 0.5 }), agent('move', { clip: 'talk', by: -1.2 })],
+  },
 ]);

@@ -164,6 +164,16 @@ test('pictures that the browser can not draw become PNG files', async () => {
   await expect(browserImageConvert(huge, 'psd')).rejects.toThrow('no larger than 100MB');
 });
 
+test('a picture from a renderer is as bright as it was there', async () => {
+  const args = ['-f', 'lavfi', '-i', 'color=0x808080:s=8x8,format=gbrpf32le', '-frames:v', '1', 'out.exr'];
+  const { outputs } = await runWithFiles({ args, outputs: ['out.exr'] });
+  const { src } = await browserImageConvert(new File([outputs['out.exr']!], 'render.exr'), 'exr');
+  const context = new OffscreenCanvas(8, 8).getContext('2d')!;
+  context.drawImage(await createImageBitmap(mediaBlob(src)!), 0, 0);
+  // Half of white's light, in sRGB.
+  expect(Math.abs(context.getImageData(4, 4, 1, 1).data[0]! - 188)).toBeLessThan(3);
+});
+
 test('a few bytes that claim to be a vast picture are refused at once', async () => {
   const side = 22_000;
   // Tag, type and value: size, depth, no compression, and one strip of ten bytes.

@@ -8,6 +8,9 @@ import { type ImportOptions, inputName, prepareEngine } from './import-engine.ts
 const LARGEST_PICTURE = 100 * 2 ** 20;
 const LARGEST_PNG = 28 * 2 ** 20;
 
+/** OpenEXR holds the light itself. Taken for the values of a screen it would look far too dark. */
+const toScreen = (extension: string) => (extension === 'exr' ? ['-apply_trc', 'iec61966_2_1'] : []);
+
 /** Makes a PNG. */
 export async function browserImageConvert(
   file: File,
@@ -21,7 +24,10 @@ export async function browserImageConvert(
   const upright = filters.length ? ['-vf', filters.join()] : [];
   const { code, outputs } = await runWithFiles({
     files: [{ name, data: file }],
-    args: ['-hide_banner', '-i', name, ...upright, '-frames:v', '1', '-pix_fmt', 'rgba', 'out.png'],
+    args: [
+      ...['-hide_banner', ...toScreen(extension), '-i', name, ...upright],
+      ...['-frames:v', '1', '-pix_fmt', 'rgba', 'out.png'],
+    ],
     outputs: ['out.png'],
     signal: options.signal,
   });

@@ -530,13 +530,16 @@ test('who quits while a copy of the project is being written is asked first', as
   await started.application.quit();
   expect(window.isClosed).toBe(false);
   started.answer = 0;
+  await window.evaluate(`document.getElementById('addTrack').click()`);
   void started.application.quit();
-  await eventually(() => expect(window.isClosed).toBe(true));
+  await eventually(() => expect(started.questions).toHaveLength(2));
+  // The last save needn't wait for what nobody wants any more.
   goOn();
   await started.application.ended;
   const asked = started.questions.map(({ message }) => message);
   expect(asked).toEqual(Array(2).fill(t('내보내기가 아직 끝나지 않았습니다.')));
   expect(readdirSync(parent)).toEqual(['Long.vbrv']);
+  expect(packedContent(readFileSync(join(parent, 'Long.vbrv')))).toMatchObject({ tracks: [{}] });
 });
 
 test('what is started while the application ends opens, whether that ends or not', async () => {

@@ -36,11 +36,13 @@ export function createClosingQuestions({ host, log, saveCopy }: ClosingQuestions
 
   async function mayEndExport(editor: Editor): Promise<boolean> {
     if (!(await isExporting(editor))) return true;
-    return mayEnd(editor, exports, {
+    const isOver = await mayEnd(editor, exports, {
       message: t('내보내기가 아직 끝나지 않았습니다.'),
       detail: t('지금 중단하면 파일이 만들어지지 않습니다.'),
       end: t('내보내기 중단'),
     });
+    if (isOver) editor.service.endCopies();
+    return isOver;
   }
 
   /** The question goes away with what it is about. The window stays then, since it says how that came out. */

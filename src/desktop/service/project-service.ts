@@ -142,10 +142,12 @@ export interface ProjectService {
   giveUpRefused(): Promise<void>;
   /** Whether a copy can be made of what is saved. Otherwise it takes what the editor holds. */
   canBePacked(): Promise<boolean>;
-  /** While `move` opens the copy nobody changes the project. Closing the service gives up a copy that is being written. */
+  /** While `move` opens the copy nobody changes the project. */
   exportFile(target: string, options?: ExportOptions, move?: MoveToCopy): Promise<ExportedFile>;
   /** Whether one is being written. */
   readonly isCopying: boolean;
+  /** Saves wait for a copy that is being written. It is given up, as it is when the service closes. */
+  endCopies(): void;
   /** The project goes on in another window, so nobody changes it here any more. */
   moveOn(): void;
   resolveAssetDeletion(id: string, choice: 'allow' | 'deny'): Promise<DeletionOutcome>;
@@ -292,10 +294,12 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     throw error;
   });
 
-  let copies = 0;
-  const leaving = new AbortController();
+  const copies = new Set<AbortController>();
+  const endCopies = () => {
+    for (const copy of copies) copy.abort();
+  };
   async function close(): Promise<void> {
-    leaving.abort();
+    endCopies();
     try {
       await packer.finish();
       await queue.close();
@@ -335,18 +339,20 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     withProjectLock: queue.mutate,
     canBePacked: () => canBePacked(service),
     get isCopying() {
-      return copies > 0;
+      return copies.size > 0;
     },
+    endCopies,
     async exportFile(file, choice = {}, move) {
-      copies++;
+      const copying = new AbortController();
+      copies.add(copying);
       try {
         return await queue.mutate(async () => {
-          const copy = await exportFile(service, file, { ...choice, signal: leaving.signal });
+          const copy = await exportFile(service, file, { ...choice, signal: copying.signal });
           if (!copy.lostMedia) await move?.(copy);
           return copy;
         });
       } finally {
-        copies--;
+        copies.delete(copying);
       }
     },
     moveOn() {

@@ -157,21 +157,27 @@ test('a photo that is dropped while one types is selected, and the typed value s
   expect(await selected.getAttribute('aria-label')).toBe('photo.png 0초 – 3초');
 });
 
-test('who edits another clip while a dropped picture is converted goes on with that, and a film that plays plays on', async () => {
-  files.ffmpeg('-i', 'photo.png', 'late.tiff');
-  const page = await editor.open();
-  const question = new Promise<Route>((resolve) => page.route('**/api/image-jobs/ping', resolve));
-  await dropOn(page, '#stage', [files.path('late.tiff')]);
-  const asked = await question;
-  await bars(page).first().click();
-  await page.click('#play');
-  await asked.abort();
-  await says(page, 'late.tiff 에셋을 타임라인에 추가했습니다.');
-  const selected = page.locator('.timeline-bar.selected-clip');
-  expect(await selected.getAttribute('data-range-name')).toBe('우댕이');
-  const frame = await page.inputValue('#frameNumber');
-  await expect.poll(() => page.inputValue('#frameNumber')).not.toBe(frame);
-});
+test.each<[string, (page: Page) => Promise<void>]>([
+  ['button', (page) => page.click('#play')],
+  ['key', (page) => page.keyboard.press('Space')],
+])(
+  'who plays the film by a %s while a picture comes in goes on, with their own clip selected',
+  async (_, play) => {
+    files.ffmpeg('-i', 'photo.png', 'late.tiff');
+    const page = await editor.open();
+    await bars(page).first().click();
+    const question = new Promise<Route>((resolve) => page.route('**/api/image-jobs/ping', resolve));
+    await dropOn(page, '#stage', [files.path('late.tiff')]);
+    const asked = await question;
+    await play(page);
+    await asked.abort();
+    await says(page, 'late.tiff 에셋을 타임라인에 추가했습니다.');
+    const selected = page.locator('.timeline-bar.selected-clip');
+    expect(await selected.getAttribute('data-range-name')).toBe('우댕이');
+    const frame = await page.inputValue('#frameNumber');
+    await expect.poll(() => page.inputValue('#frameNumber')).not.toBe(frame);
+  },
+);
 
 test.each<[string, (page: Page) => Promise<void>]>([
   ['file', (page) => dropOn(page, '#assetLibrary', [files.path('Scans/scan.tiff')])],

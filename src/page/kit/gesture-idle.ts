@@ -7,6 +7,7 @@ const pressed = new Set<number>();
 /** Drags that outlast what is known of their pointer. */
 const held = new Set<object>();
 let waiting: (() => void)[] = [];
+/** Of the pointer and of keys. */
 let presses = 0;
 
 /** Another number than before: the person has turned to something since. */
@@ -47,6 +48,15 @@ export function installGestureGate(): void {
     ({ pointerId }) => {
       pressed.add(pointerId);
       presses++;
+    },
+    true,
+  );
+  const isModifier = (key: string) => /^(?:Shift|Control|Alt|Meta)$/.test(key);
+  listen(
+    document,
+    'keydown',
+    ({ key, repeat }) => {
+      if (!repeat && !isModifier(key)) presses++;
     },
     true,
   );

@@ -22,7 +22,6 @@ import type { UncheckedDocument } from '../files/replace-project.ts';
 import { control } from '../kit/elements.ts';
 import { gestureRuns, gesturesEnded, pressCount } from '../kit/gesture-idle.ts';
 import { enable } from '../kit/keep-focus.ts';
-import { isTakenUp } from '../kit/typing.ts';
 import { type OnProgress, runWork, type Work } from '../kit/work-panel.ts';
 import { lacksLinked } from '../media/drawing-links.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
@@ -223,8 +222,7 @@ async function importInto(
   const remarks = found.map((item) => 'note' in item && item.note);
   const notes = [...remarks, gaps, links, rest].filter(Boolean).join(' ');
   // Who edits another clip, or watches the film by now, goes on with that.
-  const isAtWork = isTakenUp() || pressCount() !== presses;
-  const placed = placement ? placeInTurn(primary, placement, !isAtWork) : [];
+  const placed = placement ? placeInTurn(primary, placement, pressCount() === presses) : [];
   if (placement) {
     if (placed.length && notes) status(notes);
   } else {

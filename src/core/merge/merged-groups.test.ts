@@ -46,6 +46,15 @@ test('what came into a group before its last speed goes with that when the other
   expect(clipOf(project, 'new').timing).toEqual({ start: 4, end: 8 });
 });
 
+test('a group that one side has trimmed ends with its clips, which the other one has made shorter than that', () => {
+  const base = film();
+  const trimmed: Edit = (project) =>
+    void Object.assign(clipOf(project, 'group'), { timing: timeRange(2, 5.5), groupTrimmed: true });
+  const shorter = edited(base, ...['one', 'two', 'group'].map((id) => trimEnd(id, 4)));
+  const { project } = mergeDocuments(base, shorter, edited(base, trimmed));
+  expect(clipOf(project, 'group').timing).toEqual({ start: 2, end: 4 });
+});
+
 test('a group that both have trimmed, with all that follows, begins with what the person has left of it', () => {
   const base = edited(film(), add('last', 6, 8, { trackId: clipTrackId(clipOf(film(), 'group')) }));
   const trimmed = (by: number) => {

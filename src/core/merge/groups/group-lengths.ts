@@ -253,9 +253,11 @@ export function growGroups(project: Project, { before, made, edges }: Fitting): 
     const now = spanNow(group);
     // The group around it has cut off some of it.
     if (now.start > was.start + SAME_TIME || now.end < was.end - SAME_TIME) continue;
-    const span = (first >= 0 || last >= 0) && spanOf(held.get(group.id) ?? [], Math.min(0, now.start));
+    const span = spanOf(held.get(group.id) ?? [], Math.min(0, now.start));
     if (!span) continue;
-    const { start, end } = reaching([first, last], now, span);
+    const { start, end: reached } = reaching([first, last], now, span);
+    // Trimmed by one side, it would lie over what follows once the other one has made its clips shorter than that.
+    const end = last < 0 && reaches[0]!.has(group.id) ? Math.min(reached, span.end) : reached;
     // One side has cut off all that the other one has left of it.
     if (end < start + SAME_TIME) continue;
     // What was cut off at the beginning may have got longer than there is room for.

@@ -25,6 +25,9 @@ interface Overlay {
   label: HTMLElement;
 }
 
+/** How far the words of a frame's label reach up from the frame, in screen pixels. */
+const LABEL_ROOM = 24;
+
 let canvasBox: HTMLElement;
 let groupBox: Overlay;
 let groupFrame: Overlay;
@@ -56,6 +59,7 @@ export function installOverlays(): void {
       fitClipHandles();
       // Not for the canvas as a whole: all clips' boxes would need new styles with each step of a pan.
       groupFrame.label.style.setProperty('--beside', `${Math.max(0, canvasOrigin().x)}px`);
+      fitFrameLabel();
     },
     drawGroupBox,
     drawGroupFrame,
@@ -177,4 +181,16 @@ function drawGroupFrame(): void {
   if (element.parentElement !== box) box.append(element);
   write(label, t('그룹 “{0}” 영역 · 밖은 잘립니다', group.name));
   keepReadable(label, box.style.transform);
+  fitFrameLabel();
+}
+
+/** Leaves the frame's label out where the stage's upper edge would cut its words. */
+function fitFrameLabel(): void {
+  const { element, label } = groupFrame;
+  if (!element.parentElement) return;
+  const { top, transform, transformOrigin } = element.parentElement.style;
+  // Only the boxes of nested groups are placed by their matrix.
+  const upperEdge = transformOrigin ? new DOMMatrix(transform).f : Number.parseFloat(top);
+  const { s, y } = canvasOrigin();
+  label.hidden = y + s * upperEdge < LABEL_ROOM;
 }

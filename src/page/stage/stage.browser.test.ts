@@ -133,6 +133,21 @@ test.each([{ flipX: true }, { flipY: true }, { flipX: true, rotation: 150 }, { r
   },
 );
 
+test('the label of a group is left out where the edge of the stage would cut it', () => {
+  open(clip('a', 0, 5), clip('b', 0, 5));
+  createGroup(session.state, ['a', 'b'], { id: 'g' });
+  select('g');
+  finishEdit();
+  const isShown = () => boxOf('g').querySelector('.group-frame > span')!.checkVisibility();
+  expect(isShown()).toBe(true);
+  layer('g').placement.scale = 1.2;
+  draw();
+  expect(isShown()).toBe(false);
+  setZoom(0.5);
+  expect(isShown()).toBe(true);
+  fitView();
+});
+
 test('many seeks in one display frame draw once', async () => {
   open(clip('a', 0, 10));
   await frames();

@@ -105,7 +105,11 @@ test.each<[string, Edit[], seen: string[], heard?: string[]]>([
     [PARTS[0]!, PARTS[1]!, '8–9 from 19.0'],
   ],
   ['deletes its sound', [does('removeTrack', { track: 'film-audio', clips: ['film-audio'] })], PARTS, []],
-  ['makes only the film in it faster', [does('speed', { clip: 'film', speed: 2 })], PARTS],
+  [
+    'makes it faster',
+    [does('speed', { clip: 'film', speed: 2 })],
+    ['0–2 from 0.0', '2–4 from 6.0', '4–6.5 from 19.0'],
+  ],
   ['takes the film out of its group', [does('leave', { clip: 'film' })], PARTS],
   ['takes the sound out of its group', [does('leave', { clip: 'film-audio' })], PARTS],
   [

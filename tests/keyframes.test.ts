@@ -120,6 +120,23 @@ test('the keys of a zoom are set in the panel, and moved, deleted and added on i
   expect([await page.inputValue('#zoomFrom'), await page.inputValue('#zoomTo')]).toEqual(['100', '120']);
 });
 
+test('a slider that is dragged while the film plays sets one key, and the film stops there', async () => {
+  const page = await openWithEffect('rotate');
+  await page.click('#keyMode [data-value="keys"]');
+  const slider = await middle(page.locator('#keyValueSlider'));
+  await page.mouse.move(slider.x, slider.y);
+  const start = Number(await page.inputValue('#frameNumber'));
+  await page.keyboard.press('Space');
+  await expect.poll(async () => Number(await page.inputValue('#frameNumber'))).toBeGreaterThan(start + 2);
+  await page.mouse.down();
+  for (let step = 1; step <= 5; step++) {
+    await page.mouse.move(slider.x + 4 * step, slider.y);
+    await page.waitForTimeout(50);
+  }
+  await page.mouse.up();
+  await expect.poll(() => page.locator('.kf-dot').count()).toBe(3);
+});
+
 test('a key that is dragged goes back with Escape or a lost pointer, and stays where the window was left', async () => {
   const page = await openWithEffect('rotate');
   await page.click('#keyMode [data-value="keys"]');

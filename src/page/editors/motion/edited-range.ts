@@ -1,11 +1,12 @@
 /** The range that the effect tab edits, as its keys see it. */
 import { clamp } from '#core/base/checks.ts';
 import type { Subject } from '../../kit/fields.ts';
+import { setPlaying } from '../../session/clock.ts';
 import { recordEdit, selectedClipIds } from '../../session/commands/commands.ts';
 import { keepClips } from '../../session/keep-clips.ts';
 import { motionSegment } from '../../session/live-clips.ts';
 import { draw } from '../../session/refresh.ts';
-import { seenFrame } from '../../session/session.ts';
+import { seenFrame, session } from '../../session/session.ts';
 import { showRefusal } from '../../session/status.ts';
 import { type KeyedRange, keyedRange } from './keyed-range.ts';
 
@@ -33,4 +34,10 @@ export function playheadIn({ firstFrame, fps, shown }: KeyedRange): { time: numb
   const time = (seenFrame() - firstFrame) / fps;
   const nearest = clamp(time, ...shown);
   return { time: nearest, isInside: Math.abs(time - nearest) < 1e-5 };
+}
+
+/** The moment that gets a value. The film stops there: a slider would leave keys in all frames that go by. */
+export function heldMoment(range: KeyedRange): number {
+  if (session.playing) setPlaying(false);
+  return playheadIn(range).time;
 }

@@ -16,7 +16,7 @@ import {
   sliderLimits,
 } from './channels.ts';
 import { chooseChannel, currentChannel } from './current-channel.ts';
-import { editedRange, playheadIn } from './edited-range.ts';
+import { editedRange, heldMoment, playheadIn } from './edited-range.ts';
 import { installKeyTable } from './key-table.ts';
 import { type KeyedRange, valueAt } from './keyed-range.ts';
 import { isKeyed, keysOf, linkedChannels, removeKeys, simplifyKeys, startKeys, writeKey } from './keys.ts';
@@ -132,7 +132,7 @@ const value = {
     const channel = currentChannel(range);
     if (!channel) return;
     const [min, max] = animationChannels[channel];
-    writeKey(range, channel, playheadIn(range).time, clamp(number!, min, max));
+    writeKey(range, channel, heldMoment(range), clamp(number!, min, max));
   },
 };
 

@@ -6,7 +6,7 @@ import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type NumberField, type TextField } from '../../kit/fields.ts';
 import { channelLabel, channelsOf, isColorChannel } from './channels.ts';
-import { editedRange, playheadIn } from './edited-range.ts';
+import { editedRange, heldMoment, playheadIn } from './edited-range.ts';
 import { type KeyedRange, valueAt } from './keyed-range.ts';
 import { writeKey } from './keys.ts';
 
@@ -66,7 +66,7 @@ function fieldOf<Value extends number | string>(channel: AnimationChannel) {
     id: idOf(channel),
     read: (range: KeyedRange) => valueAt(range, channel, playheadIn(range).time) as Value,
     write: (range: KeyedRange, value: number | string | undefined) =>
-      writeKey(range, channel, playheadIn(range).time, value),
+      writeKey(range, channel, heldMoment(range), value),
     state: (range: KeyedRange) => ({ disabled: !playheadIn(range).isInside }),
   };
 }

@@ -233,8 +233,9 @@ test('files and folders are dropped where they belong', async () => {
 
 test('photos come in beside the notes that an album has written for each', async () => {
   const page = await editor.open({ address: '?new' });
+  files.write('comments.json', [Buffer.from('[{"text":"Lovely"}]')]);
   files.write('photo.png.json', [Buffer.from('{"title":"photo.png"}')]);
-  await dropOn(page, '#assetEmpty', ['photo.png.json', 'photo.png'].map(files.path));
+  await dropOn(page, '#assetEmpty', ['comments.json', 'photo.png.json', 'photo.png'].map(files.path));
   await entry(page, 'photo.png').waitFor();
 });
 

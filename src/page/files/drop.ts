@@ -60,11 +60,11 @@ async function documentAmong(files: readonly File[]): Promise<File | undefined> 
   return undefined;
 }
 
-/** The person hears what is wrong with one that is damaged. */
+/** The person hears what is wrong with one that is damaged. A list never was one. */
 const mayBeDocument = (file: File) =>
   readDocument(file).then(
     (content) => 'layers' in content || 'src' in content,
-    () => true,
+    async () => !(await file.text()).trimStart().startsWith('['),
   );
 
 async function openInWindow(file: File): Promise<void> {

@@ -32,18 +32,24 @@ export function pairsInStep([base, ...sides]: Sides): Pairs {
   /** The sounds that go with films, by what both were at first. */
   const heard = new Map(all.map(({ film, sound }) => [familyOf(film), familyOf(sound)]));
   const [before, ...now] = clipsById([base, ...sides]);
-  /** Whether one side has given a film another speed, but not its sound, which is as fast on the other side. */
-  const isAhead = (clip: Layer, side: number) => {
+  /**
+   * Whether a film still belongs to its sound on one side, which has only trimmed that, or has given another speed to the film alone: then the
+   * sound is as fast on the other side.
+   */
+  const isWith = (clip: Layer, side: number) => {
     const sounds = [before, now[side]!, now[1 - side]!].map((clips) => clips.get(heard.get(familyOf(clip))!));
     const [was, own, other] = sounds.map((sound) => sound && contentRate(sound));
-    return own === was && other !== was && other === contentRate(clip);
+    const rate = contentRate(clip);
+    return own === rate
+      ? isSameDelta(beginOf(sounds[1]!), beginOf(clip))
+      : own === was && other !== was && other === rate;
   };
   /** The films of which some part plays without its sound, though that is there. */
   const apart = new Set(
     found.flatMap(({ layers, pairs }, side) => {
       const [there, inStep] = [new Set(layers.map(familyOf)), new Set(pairs.map(({ film }) => film))];
       const isApart = (clip: Layer) =>
-        !inStep.has(clip) && !isHeld(clip) && there.has(heard.get(familyOf(clip))!) && !isAhead(clip, side);
+        !inStep.has(clip) && !isHeld(clip) && there.has(heard.get(familyOf(clip))!) && !isWith(clip, side);
       return layers.filter(isApart).map(familyOf);
     }),
   );

@@ -1746,4 +1746,13 @@ testMerges([
     local: [person('speed', { clip: 'talk', speed: 0.5 })],
     remote: [agent('speed', { clip: 'talk', speed: 0.5 }), agent('move', { clip: 'talk', by: -1.2 })],
   },
+  {
+    name: 'a sound of which the agent has trimmed the beginning plays with its film wherever the person puts that',
+    layers: takes.slice(0, 3),
+    local: [
+      person('reorder', { clip: 'take1', before: 'take0' }),
+      person('reorder', { clip: 'take2', before: 'take1' }),
+    ],
+    remote: [agent('trim', { clip: 'take0-audio', edge: 'start', to: 10.666667 })],
+  },
 ]);

@@ -252,6 +252,19 @@ test('a film with its sound gets a typed speed as that of its group, which the o
   ]);
 });
 
+test.each<[string, (speed: number) => void]>([
+  ['the film', (speed) => changeLiveVideo('one-film', { speed })],
+  ['its group', (speed) => changeLiveGroupSpeed('one', speed)],
+])('a film with its sound gets its length back after other speeds of %s', (_, edit) => {
+  openProject(placed('one', 0, 4.1, { ...film, end: 4.1 }));
+  for (const speed of [8, 0.9, 7, 1]) {
+    edit(speed);
+    recordEdit();
+    expect([layer('one-film').video!.speed, layer('one').groupSpeed]).toEqual([speed, speed]);
+  }
+  expect(layer('one-film').timing).toEqual({ start: 0, end: 4.1 });
+});
+
 test('a caption that a cut group hides stays hidden when its film gets slower', () => {
   openProject([...placed('one', 0, 4, film), { ...caption, timing: { start: 3, end: 4 } }]);
   select('one');

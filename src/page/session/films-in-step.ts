@@ -1,5 +1,6 @@
 /** Films and their sounds stay in step when one of them gets another speed, start or end, and what follows keeps its distance. */
 
+import { roundTo } from '#core/base/checks.ts';
 import {
   clipEnd,
   clipStart,
@@ -14,7 +15,6 @@ import { normalizeVideo } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import {
   clipSpan,
-  covers,
   inFrames,
   isCutBy,
   leastOverlap,
@@ -64,7 +64,11 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   const members = groupMembers(state.layers, clip.groupId);
   const isAlone = members.every((member) => together.includes(member.id));
   const group = isAlone ? clipById(clip.groupId) : undefined;
-  const isFull = group && covers(clip.timing!, clipSpan(group, projectSeconds(state)));
+  // A faster group may end between two frames.
+  const isFull =
+    group &&
+    clipStart(clip) < clipStart(group) + SAME_TIME &&
+    clipEnd(clip) > clipEnd(group) - leastOverlap(state);
   const rate = isFull && groupRate(group, old.video, patch);
   if (rate) {
     changeLiveGroupSpeed(group.id, rate);
@@ -95,7 +99,7 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
 /** The speed of a group with which the film that is all of it gets the one in a patch, where nothing else changes. */
 function groupRate({ groupSpeed = 1 }: Layer, video: VideoSettings, patch: VideoPatch): number | undefined {
   const { speed, loop, freeze } = normalizeVideo({ ...video, ...patch });
-  const rate = (groupSpeed * speed) / video.speed;
+  const rate = roundTo((groupSpeed * speed) / video.speed, 1e12);
   const isOnlySpeed = Object.keys(patch).join() === 'speed' && !loop && freeze === undefined;
   return isOnlySpeed && isGroupSpeed(rate) ? rate : undefined;
 }

@@ -121,7 +121,9 @@ function groupChange(group: Layer, previous: Layer, fps: number): Retiming | nul
     }
   }
   const exact = (time: number) => start + (time - oldStart) * factor;
-  const map = (time: number) => nearestFrame(exact(time), fps) / fps;
+  // A faster group may end between two frames. What ended with it does so again, however slow it gets.
+  const isEnd = (time: number) => factor !== 1 && nearestFrame(time, fps) === nearestFrame(oldEnd, fps);
+  const map = (time: number) => nearestFrame(exact(isEnd(time) ? oldEnd : time), fps) / fps;
   return { factor, map, late: (time) => map(time) - exact(time), fps };
 }
 
@@ -143,7 +145,8 @@ function checkMember(record: Layer | undefined, { factor, map }: Retiming, secon
 }
 
 function changedRate(rate = 1, factor: number): number {
-  const changed = rate / factor;
+  // People read it: 0.9 must not become 0.8999999999999999.
+  const changed = roundTo(rate / factor, 1e12);
   const fitting = Math.max(MIN_RATE, Math.min(MAX_RATE, changed));
   // More than a rounding error beyond the limits.
   if (Math.abs(fitting - changed) > 1e-9) {

@@ -526,6 +526,9 @@ test('who quits while a copy of the project is being written is asked first', as
   started.file = join(parent, 'Copy.vbrv');
   void request(window, 'exportProject({ usedOnly: true })').catch(() => {});
   await eventually(() => expect(service.isCopying).toBe(true));
+  const byAgent = expect(service.exportFile(join(parent, 'Other.vbrv'))).rejects.toThrow(
+    t('내보내기를 취소했습니다.'),
+  );
   started.answer = 1;
   await started.application.quit();
   expect(window.isClosed).toBe(false);
@@ -535,6 +538,7 @@ test('who quits while a copy of the project is being written is asked first', as
   await eventually(() => expect(started.questions).toHaveLength(2));
   // The last save needn't wait for what nobody wants any more.
   goOn();
+  await byAgent;
   await started.application.ended;
   const asked = started.questions.map(({ message }) => message);
   expect(asked).toEqual(Array(2).fill(t('내보내기가 아직 끝나지 않았습니다.')));

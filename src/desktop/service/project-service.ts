@@ -10,6 +10,7 @@ import type { AgentOp, CommandArgs, ServiceInfo, UnsavedWork } from '#core/agent
 import type { DeletionOutcome } from '#core/desktop/project-service.ts';
 import { mediaNames, PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
+import { t } from '#core/language/i18n.ts';
 import { mediaCacheRoot } from '../media/find-ffmpeg.ts';
 import { createLocalMedia } from '../media/local-media.ts';
 import type { MediaStatus } from '../media/media-jobs.ts';
@@ -296,7 +297,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
 
   const copies = new Set<AbortController>();
   const endCopies = () => {
-    for (const copy of copies) copy.abort();
+    for (const copy of copies) copy.abort(new Error(t('내보내기를 취소했습니다.')));
   };
   async function close(): Promise<void> {
     endCopies();

@@ -265,6 +265,16 @@ test.each<[string, (speed: number) => void]>([
   expect(layer('one-film').timing).toEqual({ start: 0, end: 4.1 });
 });
 
+test('a film gets shorter by a typed start also in a group that ended between two frames', () => {
+  const length = 142 / FPS;
+  openProject(placed('one', 0, length, { ...film, start: 1, end: 1 + length }));
+  changeLiveGroupSpeed('one', 4);
+  recordEdit();
+  copyLastStep().change(() => changeLiveVideo('one-film', { start: 35 / FPS }));
+  recordEdit();
+  expect(layer('one-film').timing!.end! * FPS).toBeCloseTo(35);
+});
+
 test('a caption that a cut group hides stays hidden when its film gets slower', () => {
   openProject([...placed('one', 0, 4, film), { ...caption, timing: { start: 3, end: 4 } }]);
   select('one');

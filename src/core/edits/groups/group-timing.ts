@@ -120,6 +120,8 @@ function groupChange(group: Layer, previous: Layer, fps: number): Retiming | nul
       return null;
     }
   }
+  // An end that only came to another part of its frame moves nothing: members keep what the same edit has made of them.
+  if (factor === 1 && Math.abs(start - oldStart) < SAME_TIME) return null;
   const exact = (time: number) => start + (time - oldStart) * factor;
   // A faster group may end between two frames. What ended with it does so again, however slow it gets.
   const isEnd = (time: number) => factor !== 1 && nearestFrame(time, fps) === nearestFrame(oldEnd, fps);

@@ -158,3 +158,18 @@ test('panels in their own windows are remembered also once the browser has gone 
   await page.reload();
   await page.locator('.reopen-detached').waitFor();
 });
+
+test.each([
+  ['closes', (timeline: Page) => timeline.close()],
+  ['goes to the back', (_timeline: Page, page: Page) => page.bringToFront()],
+])('a save waits for no clip that was dragged in a window that %s', async (_, leave) => {
+  const page = await editor.open({ before: 'delete window.showSaveFilePicker' });
+  const timeline = await detach(page, 'timeline');
+  await timeline.locator('.timeline-bar').first().hover();
+  await timeline.mouse.down();
+  await timeline.mouse.move(300, 100, { steps: 5 });
+  await leave(timeline, page);
+  await page.waitForFunction(() => document.hasFocus());
+  // The mouse stays where it is.
+  await Promise.all([page.waitForEvent('download', { timeout: 10_000 }), page.keyboard.press('Control+s')]);
+});

@@ -3,7 +3,8 @@
 import { listen } from './elements.ts';
 import { nextTask } from './next-frame.ts';
 
-const pressed = new Set<number>();
+/** The pointers that are down, each with the window in which it was pressed. */
+const pressed = new Map<number, Window | null>();
 /** Drags that outlast what is known of their pointer. */
 const held = new Set<object>();
 let waiting: (() => void)[] = [];
@@ -45,8 +46,8 @@ export function installGestureGate(): void {
   listen(
     document,
     'pointerdown',
-    ({ pointerId }) => {
-      pressed.add(pointerId);
+    ({ pointerId, currentTarget }) => {
+      pressed.set(pointerId, (currentTarget as Document).defaultView);
       presses++;
     },
     true,
@@ -71,9 +72,9 @@ export function installGestureGate(): void {
     },
     true,
   );
-  // Nor is one seen that happens outside.
-  window.addEventListener('blur', () => {
-    pressed.clear();
+  // Nor is one seen that happens outside, or once the window is closed.
+  listen(window, 'blur', ({ currentTarget }) => {
+    for (const [pointerId, win] of pressed) if (win === currentTarget) pressed.delete(pointerId);
     settle();
   });
 }

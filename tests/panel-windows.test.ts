@@ -173,3 +173,18 @@ test.each([
   // The mouse stays where it is.
   await Promise.all([page.waitForEvent('download', { timeout: 10_000 }), page.keyboard.press('Control+s')]);
 });
+
+test("a save waits for no light that was turned in the inspector's own window, which closes", async () => {
+  const page = await editor.open({ before: 'delete window.showSaveFilePicker' });
+  await page.fill('#frameNumber', '60');
+  await page.click('[data-layer-id="demo-cat"].placement');
+  await page.click('[data-asset-tab="effects"]');
+  await page.locator('.effect-card[data-preset^="light:"]').first().click();
+  const inspector = await detach(page, 'inspector');
+  await inspector.hover('#lightDial');
+  await inspector.mouse.down();
+  await inspector.mouse.move(100, 100, { steps: 5 });
+  await inspector.close();
+  await page.waitForFunction(() => document.hasFocus());
+  await Promise.all([page.waitForEvent('download', { timeout: 10_000 }), page.click('#save')]);
+});

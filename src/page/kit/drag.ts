@@ -173,6 +173,8 @@ export function startDrag(press: PointerEvent, options: DragOptions): Drag {
   win.addEventListener('blur', ({ target }) => target === win && finish(endings.blur), { signal });
   const page = holder.ownerDocument;
   page.addEventListener('visibilitychange', () => page.hidden && finish(endings.blur), { signal });
+  // A closed window tells nothing more of the pointer, whatever the drag ignores.
+  win.addEventListener('pagehide', () => finish('keep'), { signal });
   // What is dragged may be drawn anew: its element goes, the drag stays.
   holder.addEventListener('lostpointercapture', () => holder.isConnected && finish(endings.cancel), {
     signal,

@@ -24,6 +24,12 @@ const dropped = (id: string, start: number, end: number) => [
 
 testMerges([
   {
+    name: 'a film that fills its group, and that both make slower, does so once',
+    layers: dropped('one', 0, 3),
+    local: [person('speed', { clip: 'one-film', speed: 0.5 })],
+    remote: [agent('speed', { clip: 'one-film', speed: 0.5 })],
+  },
+  {
     name: 'what follows a group that the person makes slower moves as far on where the agent has moved it',
     layers: [...dropped('one', 0, 2), ...dropped('two', 2, 6)],
     local: [person('groupSpeed', { clip: 'one', speed: 0.5 })],

@@ -52,6 +52,8 @@ export function shareSpeeds([base, local, remote]: Sides): Disputed[] {
     const [isMine, isTheirs] = [own, other].map(
       (rate, index) => !isSameDelta(rate / newPaceAround([local, remote][index]!, before, id), was),
     );
+    if (isMine && !isTheirs) keepFilmSpeeds(base, remote, id, own / was);
+    if (isTheirs && !isMine) keepFilmSpeeds(base, local, id, other / was);
     if (isMine) shareSpeed([base, local, remote], id, true);
     else if (isTheirs) shareSpeed([base, remote, local], id, false);
     if (isMine && isTheirs && !isSameDelta(own, other)) disputed.push({ id, rate: other });
@@ -59,6 +61,24 @@ export function shareSpeeds([base, local, remote]: Sides): Disputed[] {
   for (const group of mine) shareNewSpeed([base, local, remote], group);
   for (const group of theirs) shareNewSpeed([base, remote, local], group);
   return disputed;
+}
+
+/**
+ * Who gives a film a speed says how fast it is to play. One that fills its group, as a film with its sound does, got that speed after the
+ * group has become so much faster, and doesn't get faster again.
+ */
+function keepFilmSpeeds(base: Project, side: Project, id: string, factor: number): void {
+  const before = byId(base.layers);
+  const [old, group] = [before.get(id)!, side.layers.find((clip) => clip.id === id)];
+  const held = side.layers.filter((clip) => clip.groupId === id);
+  const isFilling = (clip: Layer | undefined) =>
+    clip?.video && isSameDelta(clipStart(clip), clipStart(old)) && isSameDelta(clipEnd(clip), clipEnd(old));
+  if (!group || !held.every((clip) => isFilling(before.get(clip.id)))) return;
+  const retimed = held.filter((clip) => !isSameDelta(contentRate(clip), contentRate(before.get(clip.id)!)));
+  const isLast = retimed.some((clip) => isSameDelta(clipEnd(clip), clipEnd(group)));
+  for (const { id, timing } of retimed)
+    playApart(side, new Set([id]), before, { at: timing!.start, factor: 1 / factor });
+  if (isLast) group.timing = timeRange(clipStart(group), Math.max(...retimed.map((clip) => clipEnd(clip))));
 }
 
 /** How fast the new groups play into which one side has put a group. */

@@ -9,7 +9,7 @@ export function installCutText(): void {
     ({ target, buttons }) => {
       read?.removeAttribute('title');
       read = null;
-      if (buttons || !isElement(target) || !isCut(target) || target.closest('[title]:not([title=""])'))
+      if (buttons || !isElement(target) || target.closest('[title]:not([title=""])') || !isCut(target))
         return;
       target.title = target.textContent;
       read = target;
@@ -18,5 +18,6 @@ export function installCutText(): void {
   );
 }
 
+/** Few texts can be cut, and only those are measured: that lays the page out. */
 const isCut = (element: HTMLElement) =>
-  element.scrollWidth > element.clientWidth && styleOf(element).textOverflow === 'ellipsis';
+  styleOf(element).textOverflow === 'ellipsis' && element.scrollWidth > element.clientWidth;

@@ -93,8 +93,8 @@ export function momentOf(e: Effect, frames: MotionFrames, frame: number, fps: nu
 }
 
 /**
- * The effect of a range, or the settings of a focus area, about to play faster or slower. Its keys may stand at plain seconds, as programs write them: they
- * get a scale, and stay with the moments of the motion.
+ * The effect of a range, or the settings of a focus area, about to play faster or slower. Its keys may stand at plain seconds, as
+ * programs write them: they get a scale, and stay with the moments of the motion.
  */
 export function scaledKeys<Keyed extends Effect>(
   { effect, ...range }: MovingRange & { effect: Keyed },

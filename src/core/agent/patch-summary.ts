@@ -24,7 +24,7 @@ export interface ChangeSummary {
 const QUIET = {
   clip: quietPaths(
     ['assetId', 'sceneId', 'sceneOverflow', 'name', 'nameCustom', 'note', 'notes', 'audioMuted'],
-    [...SOUND_SETTINGS, 'muted', 'hasAudio'].map((field) => `video.${field}`),
+    [...SOUND_SETTINGS, 'muted', 'silenced', 'hasAudio'].map((field) => `video.${field}`),
   ),
   track: quietPaths(['name', 'nameCustom', 'gain', 'pan', 'solo', 'role']),
   project: quietPaths(['scenes', 'markers', 'name', 'assets', 'assetFolders', 'savedAt'], ['master']),

@@ -139,6 +139,7 @@ const VIDEO_FIELDS = {
   speed: true,
   loop: true,
   muted: true,
+  silenced: true,
   volume: true,
   hasAudio: true,
   alpha: true,

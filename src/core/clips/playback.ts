@@ -114,6 +114,7 @@ export function normalizeVideo(value: unknown): VideoSettings {
     volume: value.volume ?? 1,
     hasAudio: value.hasAudio ?? true,
   } as VideoSettings;
+  if (value.silenced === true && video.muted) video.silenced = true;
   if (value.alpha === true) video.alpha = true;
   if (value.oneShot === true && value.freeze === undefined) video.oneShot = true;
   if (value.reverse === true) video.reverse = true;

@@ -109,8 +109,10 @@ export function followPartner(project: Project, id: string, old: PlayingClip, cl
   };
   // A reversed film has no sound.
   if (Boolean(reverse) !== Boolean(old.video.reverse)) {
-    if (isAudioSource(part.src)) next.video.muted = Boolean(reverse);
-    else next.video = normalizeVideo({ ...next.video, reverse });
+    if (!isAudioSource(part.src)) next.video = normalizeVideo({ ...next.video, reverse });
+    else if (reverse ? !own.muted : own.silenced) {
+      next.video = normalizeVideo({ ...next.video, muted: Boolean(reverse), silenced: reverse });
+    }
   }
   const isBehind = (other: Layer) =>
     clipTrackId(other) === clipTrackId(part) &&

@@ -80,6 +80,8 @@ export interface VideoSettings {
   speed: number;
   loop: boolean;
   muted: boolean;
+  /** Muted only while its film plays backwards. */
+  silenced?: true;
   volume: number;
   hasAudio: boolean;
   alpha?: true;

@@ -18,7 +18,7 @@ const UNSEEN = new Set([
   ...['name', 'nameCustom', 'autoName', 'nameKey', 'nameArgs', 'notes', 'poster', 'assetId'],
   ...['sceneId', 'sceneOverflow', 'audioMuted', 'groupOrigin'],
 ]);
-const SOUND_ONLY = new Set<string>([...SOUND_SETTINGS, 'muted']);
+const SOUND_ONLY = new Set<string>([...SOUND_SETTINGS, 'muted', 'silenced']);
 /** A text is drawn from its record, anew wherever the project is opened. */
 const DRAWN = new Set(['src', 'originalSrc', 'dimensions']);
 const NONE: ReadonlySet<string> = new Set();

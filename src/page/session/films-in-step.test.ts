@@ -314,15 +314,19 @@ test.each([true, false])(
   },
 );
 
-test('a film that runs backwards in its group is silent until it runs forwards again', () => {
-  openProject([...placed('one', 0, 4, film)], { durationInFrames: 12 * FPS });
-  for (const reverse of [true, undefined] as const) {
-    changeLiveVideo('one-film', { reverse });
-    expect(recordEdit()).toBe(true);
-    const { seen, heard } = played()[FPS]!;
-    expect([Math.round(seen[0]!), heard.length]).toEqual(reverse ? [3, 0] : [1, 1]);
-  }
-});
+test.each([false, true])(
+  'a film that ran backwards in its group sounds as before once it runs forwards again (muted: %s)',
+  (muted) => {
+    openProject(placed('one', 0, 4, film));
+    changeLiveVideo('one-sound', { muted });
+    for (const reverse of [true, undefined] as const) {
+      changeLiveVideo('one-film', { reverse });
+      expect(recordEdit()).toBe(true);
+      const { seen, heard } = played()[FPS]!;
+      expect([Math.round(seen[0]!), heard.length]).toEqual(reverse ? [3, 0] : [1, muted ? 0 : 1]);
+    }
+  },
+);
 
 test('a film gets faster beside a longer sound that repeats, which goes on as it was', () => {
   const [one, sound] = placed('one', 0, 4, film);

@@ -67,25 +67,30 @@ const interruptions = {
 } as const;
 
 test.each(Object.keys(interruptions) as (keyof typeof interruptions)[])(
-  '%s keeps, restores or goes on, as the drag says',
+  '%s ends the drag, which keeps or restores as it says',
   (kind) => {
-    for (const ending of kind === 'cancel'
-      ? (['keep', 'restore'] as const)
-      : (['keep', 'restore', 'ignore'] as const)) {
-      const { seen, drag: running } = drag({ [kind]: ending });
+    for (const ending of ['keep', 'restore'] as const) {
+      const { seen } = drag({ [kind]: ending });
       pointer('pointermove', 120);
       interruptions[kind]();
-      expect(isDragging(), ending).toBe(ending === 'ignore');
-      // A save must not come between the moves of a drag that goes on.
-      if (ending === 'ignore') expect(gestureRuns()).toBe(true);
-      running.end();
-      const last = ending === 'ignore' && kind === 'missedRelease' ? 150 : 120;
-      expect(seen.value, ending).toBe(ending === 'restore' ? 0 : last);
-      expect(seen.ends, ending).toBe(ending === 'restore' ? 0 : 1);
+      expect([isDragging(), seen.value, seen.ends]).toEqual([
+        false,
+        ...(ending === 'keep' ? [120, 1] : [0, 0]),
+      ]);
       pointer('pointerup', 0, 0);
     }
   },
 );
+
+test('an Escape that a drag ignores reaches the page', () => {
+  const { drag: running } = drag({ escape: 'ignore' });
+  pointer('pointermove', 120);
+  interruptions.escape();
+  // A save must not come between the moves of a drag that goes on.
+  expect([isDragging(), gestureRuns()]).toEqual([true, true]);
+  running.end();
+  pointer('pointerup', 0, 0);
+});
 
 test('while something is on its way, keys mean nothing to the page nor to the browser', async () => {
   const heard: string[] = [];

@@ -7,14 +7,15 @@ import { listen, windowOf } from './elements.ts';
 import { createFrameBatch } from './frame-batch.ts';
 import { holdGesture } from './gesture-idle.ts';
 
-/** What an interruption does to a drag: it ends where it was, gives its changes up, or goes on. */
-export type Ending = 'keep' | 'restore' | 'ignore';
+/** What an interruption does to a drag: it ends where it was, or gives its changes up. */
+export type Ending = 'keep' | 'restore';
 
+/** Whatever may hide the release ends the drag: saves, imports and agents wait for it. */
 export interface DragEndings {
   /** The browser takes the pointer away. */
-  cancel: Exclude<Ending, 'ignore'>;
+  cancel: Ending;
   /** An ignored Escape reaches the page: it closes a dialog or ends a mode. */
-  escape: Ending;
+  escape: Ending | 'ignore';
   /** The window loses the focus or is hidden, and with that maybe loses the release. */
   blur: Ending;
   /** A move comes with no button held. */
@@ -87,7 +88,7 @@ export function startDrag(press: PointerEvent, options: DragOptions): Drag {
   const { pointerId, clientX, clientY } = press;
   const { holder = press.currentTarget as HTMLElement, capture = true, threshold = 0 } = options;
   // Escape means something to a drag that can be given up.
-  const onEscape: Ending = options.restore ? 'restore' : 'ignore';
+  const onEscape = options.restore ? 'restore' : 'ignore';
   const endings: DragEndings = { ...ENDINGS, escape: onEscape, ...options.endings };
   const origin: Point = { x: clientX, y: clientY };
   const win = windowOf(holder);
@@ -108,7 +109,7 @@ export function startDrag(press: PointerEvent, options: DragOptions): Drag {
   );
 
   function finish(ending: Ending, release: PointerEvent | null = null): void {
-    if (ending === 'ignore' || listening.signal.aborted) return;
+    if (listening.signal.aborted) return;
     const restores = ending === 'restore' && options.restore !== undefined;
     if (restores) moves.cancel();
     else moves.flush();
@@ -134,12 +135,12 @@ export function startDrag(press: PointerEvent, options: DragOptions): Drag {
     end: () => finish('keep'),
     cancel: () => finish('restore'),
     key(event: KeyboardEvent) {
-      const isEscape = event.key === 'Escape';
-      if (isEscape ? endings.escape === 'ignore' : !moved || options.passesKeys) return;
+      const ending = event.key === 'Escape' ? endings.escape : null;
+      if (ending === 'ignore' || (!ending && (!moved || options.passesKeys))) return;
       // No other key means anything while something is on its way, nor to the browser, which would paste or press a button.
       event.stopPropagation();
       event.preventDefault();
-      if (isEscape) finish(endings.escape);
+      if (ending) finish(ending);
     },
   };
 
@@ -173,7 +174,7 @@ export function startDrag(press: PointerEvent, options: DragOptions): Drag {
   win.addEventListener('blur', ({ target }) => target === win && finish(endings.blur), { signal });
   const page = holder.ownerDocument;
   page.addEventListener('visibilitychange', () => page.hidden && finish(endings.blur), { signal });
-  // A closed window tells nothing more of the pointer, whatever the drag ignores.
+  // A closed window tells nothing more of the pointer.
   win.addEventListener('pagehide', () => finish('keep'), { signal });
   // What is dragged may be drawn anew: its element goes, the drag stays.
   holder.addEventListener('lostpointercapture', () => holder.isConnected && finish(endings.cancel), {

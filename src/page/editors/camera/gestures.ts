@@ -69,7 +69,6 @@ export function createGestures(corner: HTMLElement, showPanel: () => void): Came
     const step = target === corner ? zoomFrom(from, origin) : panFrom(from, origin, frame);
     return {
       pointerId: press.pointerId,
-      endings: { blur: 'ignore' },
       move(pointer) {
         write(camera, sides, step(frame.toPicture(toCanvasPoint(pointer)), pointer));
       },

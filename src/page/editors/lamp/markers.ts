@@ -96,7 +96,6 @@ function dragLamp(press: PointerEvent, lamp: Layer): StageGesture {
   let isMoving = false;
   return {
     pointerId: press.pointerId,
-    endings: { blur: 'ignore', missedRelease: 'ignore' },
     revert: keepClips([lamp.id]),
     move(pointer) {
       const at = toCanvasPoint(pointer);

@@ -61,7 +61,6 @@ export function installDial(showPanel: () => void): (effect: Effect) => void {
     turn(side, pointed(press));
     startDrag(press, {
       holder: dial,
-      endings: { blur: 'ignore', missedRelease: 'ignore' },
       move: (event) => turn(side, pointed(event)),
       end: recordEdit,
       restore() {

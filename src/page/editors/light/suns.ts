@@ -110,7 +110,6 @@ export function createSuns(showPanel: () => void): Suns {
   ): StageGesture {
     return {
       pointerId: press.pointerId,
-      endings: { blur: 'ignore' },
       revert: keepClips([clipId]),
       move(pointer) {
         const at = toCanvasPoint(pointer);

@@ -34,7 +34,6 @@ export function dragShadow(
   return {
     pointerId: press.pointerId,
     snaps: corner === null,
-    endings: { blur: 'ignore' },
     revert: keepClips([clipId]),
     move(pointer) {
       const shown = drawnClip(clipId);

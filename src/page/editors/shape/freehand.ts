@@ -76,7 +76,7 @@ export function installFreehand(): Required<Pick<Editor, 'overlays' | 'holdsStag
     const disarm = () => arm(false);
     return {
       pointerId: press.pointerId,
-      endings: { cancel: 'restore', escape: 'restore', blur: 'restore', missedRelease: 'ignore' },
+      endings: { cancel: 'restore', escape: 'restore', blur: 'restore' },
       follow(pointer) {
         const passed = pointer.getCoalescedEvents();
         for (const position of passed.length ? passed : [pointer]) stroke.add(onCanvas(position));

@@ -62,7 +62,6 @@ export function createCornerHandles(follow: () => void): CornerHandles {
       return {
         pointerId,
         snaps: true,
-        endings: { blur: 'ignore' },
         revert: keepClips([clipId]),
         move(pointer) {
           const shown = drawnClip(clipId);

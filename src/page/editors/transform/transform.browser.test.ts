@@ -6,7 +6,7 @@ import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import type { EffectSegment, Point } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
-import { installDragKeys } from '../../kit/drag.ts';
+import { installDragKeys, isDragging } from '../../kit/drag.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
 import { askEditors, editors } from '../../session/editors.ts';
 import { resetHistory, stepHistory } from '../../session/history/history.ts';
@@ -283,6 +283,20 @@ test('Escape gives up a corner or a shadow that is dragged, and its mode stays',
   expect(layer('a').shadow).toEqual(shadow);
   expect(document.body.classList.contains('shadow-editing')).toBe(true);
   expect(session.history.length).toBe(steps);
+});
+
+test('a corner or a shadow is let go of as the window loses the focus: saves and agents wait for no release', async () => {
+  open({ shadow: blue });
+  const steps = session.history.length;
+  const corner = find('[data-pinned-corner="tl"]');
+  const from = middleOf(corner);
+  await dragOnStage(corner, [from, { x: from.x - 30, y: from.y - 20 }], {}, 'blur');
+  expect([layer('a').corners !== undefined, isDragging()]).toEqual([true, false]);
+  find('#shadowEdit').click();
+  const { shadow } = layer('a');
+  await dragOnStage(find('.placement'), [from, { x: from.x + 90, y: from.y }], {}, 'blur');
+  expect(layer('a').shadow).not.toEqual(shadow);
+  expect([session.history.length, isDragging()]).toEqual([steps + 2, false]);
 });
 
 test('a shadow that follows a light falls away from it, and stores that with every edit', () => {

@@ -5,6 +5,7 @@ import { registerMedia } from '#core/media/media-store.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
 import type { Project } from '#core/records/project.ts';
 import { rasterShape } from '../../draw/shape-canvas.ts';
+import { trackDom } from '../../kit/live-locale.ts';
 import { watchTyping } from '../../kit/typing.ts';
 import { addEditor } from '../../session/editors.ts';
 import { flushTextCommit, stepHistory } from '../../session/history/history.ts';
@@ -204,6 +205,7 @@ test('another language changes what is said, not what people chose and wrote', a
   type(inList('shapeFills', '0 type'), 'radial', 'change');
   await save('네온');
   setLocale('en');
+  trackDom(document.body);
   const type0 = inList('shapeFills', '0 type') as unknown as HTMLSelectElement;
   expect([type0.value, type0.selectedOptions[0]!.text, type0.ariaLabel]).toEqual([
     'radial',

@@ -3,6 +3,7 @@
 import { onLocaleChange, t } from '#core/language/i18n.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
+import { showIn, view } from '../../kit/view.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
 import { type PaintedStyle, withLibraryPictures, withOwnPictures } from './style-pictures.ts';
 import { readStyles, withStyle, writeStyles } from './style-storage.ts';
@@ -47,10 +48,11 @@ export function bindSavedStyles<S extends PaintedStyle>(panel: StyledPanel<S>): 
   }
 
   function show(value = ''): void {
-    list.replaceChildren(
-      new Option(t('저장한 스타일'), ''),
-      ...styles.map((style, index) => new Option(style.name, String(index))),
-    );
+    // Names are the person's own, whatever words of the editor they are.
+    showIn(list, [
+      view('option', { value: '' }, t('저장한 스타일')),
+      ...styles.map((style, index) => view('option', { value: index }, style.name)),
+    ]);
     list.value = value;
     showChosen();
   }
@@ -107,6 +109,5 @@ export function bindSavedStyles<S extends PaintedStyle>(panel: StyledPanel<S>): 
     }
   });
   show();
-  // Names are the person's own, whatever words of the editor they are.
   onLocaleChange(() => show(list.value));
 }

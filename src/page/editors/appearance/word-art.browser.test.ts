@@ -31,7 +31,7 @@ test('looks and saved styles change how a text looks, not its words and box', as
   expect(text.warpBend).toBeLessThan(25);
 
   const typed = { lineHeight: 2, box, fontFamily: 'userfont-elsewhere', paragraphAligns: ['left'] };
-  text = normalizeText({ ...text, ...typed });
+  text = normalizeText({ ...text, ...typed, runs: [{ start: 0, end: 2, color: '#00ff00' }] });
   document.querySelector<HTMLInputElement>('#wordArtStyleName')!.value = 'Mine';
   press('#wordArtSave');
   const list = document.querySelector<HTMLSelectElement>('#wordArtSaved')!;
@@ -46,6 +46,7 @@ test('looks and saved styles change how a text looks, not its words and box', as
   // The font belongs to another project.
   expect(text).toMatchObject({
     ...{ content: 'other 5', warp: 'wave', lineHeight: 2, box: null, fontFamily: 'jua', align: 'left' },
+    color: '#00ff00',
   });
   expect([text.label, text.count, refuse.mock.calls]).toEqual([undefined, undefined, []]);
 });

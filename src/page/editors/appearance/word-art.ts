@@ -1,7 +1,7 @@
 /** Whole looks for texts: the ready-made word art, and the person's own styles. */
 import { clone, definedOnly } from '#core/base/clone.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
-import type { StylePatch } from '#core/graphics/text/text-edit.ts';
+import { foldTextRuns, type StylePatch } from '#core/graphics/text/text-edit.ts';
 import { USER_FONT } from '#core/graphics/text/text-fonts.ts';
 import { COUNT_NUMBER } from '#core/graphics/text/text-reveal.ts';
 import { STYLE_GROUPS, WORDART_PRESETS } from '#core/graphics/text/text-style.ts';
@@ -35,19 +35,12 @@ export interface StyledTexts {
 }
 
 function styleOf(value: unknown): Partial<TextRecord> {
-  const given = value as Partial<TextRecord>;
-  const text = normalizeText({
-    ...given,
-    // Where somebody has aligned lines, the text's own alignment is not what is seen.
-    align: given.paragraphAligns?.[0] ?? given.align,
-    content: SAMPLE.content,
-    runs: [],
-    paragraphAligns: [],
-  });
+  // What all letters or lines have of their own is what is seen of the text.
+  const text = foldTextRuns({ content: SAMPLE.content, ...(value as object) });
   const style = Object.fromEntries(STYLE_KEYS.map((key) => [key, text[key]]));
   // Of the words, only the number that its counter stands for: other texts have others.
-  const number = text.count && COUNT_NUMBER.exec(String(given.content))?.[0];
-  return definedOnly(clone({ ...style, content: number }));
+  const number = text.count && COUNT_NUMBER.exec(text.content)?.[0];
+  return definedOnly(clone({ ...style, align: text.paragraphAligns[0], content: number }));
 }
 
 /** Styles come along to every project, but fonts of the person's own belong to one: without it a text keeps the font it has. */

@@ -4,7 +4,7 @@ import { clamp, roundTo } from '../base/checks.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipEnd, clipStart, clipTrackId, replaceInRow, retimeVideoClip } from '../clips/clips.ts';
 import { shownVideo } from '../clips/content.ts';
-import { isAudioSource, normalizeVideo } from '../clips/playback.ts';
+import { isAudioSource, normalizeVideo, playedStretch } from '../clips/playback.ts';
 import {
   clipSpan,
   growProject,
@@ -25,8 +25,14 @@ import { coverWhole, dealEffects, partsInPlace } from './deal-effects.ts';
 import { playedVideo } from './groups/cut-away.ts';
 import { removeClips } from './remove-clips.ts';
 
-/** The fields that change how long one pass lasts. */
-const RETIMES: ReadonlySet<string> = new Set<keyof VideoSettings>(['start', 'end', 'speed', 'loop']);
+/** The fields that change which picture is played when. */
+const RETIMES: ReadonlySet<string> = new Set<keyof VideoSettings>([
+  'start',
+  'end',
+  'speed',
+  'loop',
+  'reverse',
+]);
 
 /** What of a clip's playback becomes another value; undefined takes a setting away. */
 export type VideoPatch = { readonly [Key in keyof VideoSettings]?: VideoSettings[Key] | undefined };
@@ -46,15 +52,20 @@ export function changeVideo(project: Project, id: string, patch: VideoPatch): vo
   const clip = project.layers.find((layer) => layer.id === id);
   if (!clip?.video) return;
   const whole = { ...('fadeIn' in patch && { fadeFrom: 0 }), ...('fadeOut' in patch && { fadeTo: 0 }) };
-  // Turned round, a film would else begin with its other end, which wasn't seen.
-  const asSeen = isRetiming(patch) || 'reverse' in patch;
-  const old = asSeen ? shownVideo(clip, project.fps) : normalizeVideo(clip.video);
+  const old = isRetiming(patch) ? shownVideo(clip, project.fps) : normalizeVideo(clip.video);
   const video = normalizeVideo({ ...old, ...whole, ...patch });
-  const playsOnce = !video.loop && video.freeze === undefined;
-  if (playsOnce && isRetiming(patch)) {
+  const wasLoop = old.loop && video.loop;
+  if (isRetiming(patch) && video.freeze === undefined && !wasLoop) {
     const before = { ...clip, video: old };
-    const next = aroundSeen(project, clip, video, patch);
-    project.layers = retimeVideoClip(project.layers, id, next.video, project.fps, next.start);
+    const { start, video: played } = aroundSeen(project, clip, video, patch);
+    if (keepsLength(patch)) {
+      const delta = video.loop ? 0 : start - clipStart(clip);
+      const timing =
+        clip.timing && timeRange(start, clip.timing.end === null ? null : clip.timing.end + delta);
+      project.layers = replaceInRow(project.layers, { ...clip, timing, video: played }, delta, project.fps);
+    } else {
+      project.layers = retimeVideoClip(project.layers, id, played, project.fps, start);
+    }
     followSource(project, project.layers.find((layer) => layer.id === id)!, before);
   } else {
     clip.video = video;
@@ -62,9 +73,16 @@ export function changeVideo(project: Project, id: string, patch: VideoPatch): vo
   for (const layer of project.layers) if (layer.timing?.end != null) growProject(project, clipEnd(layer));
 }
 
+/** Whether a clip is only turned round, or begins to repeat, and is seen as long as before. */
+export function keepsLength(patch: VideoPatch): boolean {
+  return (
+    patch.loop === true || !Object.keys(patch).some((field) => field !== 'reverse' && RETIMES.has(field))
+  );
+}
+
 /**
  * Where a clip with another playback begins, and what it plays then: what is seen of it stays in its place and begins with the same
- * picture, and what its groups hide lies around that.
+ * picture, and what its groups hide lies around that. What repeats is what was seen.
  */
 function aroundSeen(
   project: Project,
@@ -72,14 +90,20 @@ function aroundSeen(
   video: VideoSettings,
   patch: VideoPatch,
 ): { start: number; video: VideoSettings } {
+  const { fps } = project;
   const { start, end } = playedVideo(project, clip);
   const seen = normalizeVideo({ ...video, start, end, ...patch });
+  const first = playedSpan(project, clip, projectSeconds(project))?.start ?? clipStart(clip);
+  if (seen.loop) {
+    const { clipFrames } = playedStretch(seen, fps);
+    const passes = Math.ceil(inFrames(first - clipStart(clip), fps) / clipFrames);
+    return { start: first - (passes * clipFrames) / fps, video: seen };
+  }
   const { reverse, speed } = seen;
   const hidden = reverse ? video.end - seen.end : seen.start - video.start;
   // Whole frames of it, so that no picture before the first one is seen.
-  const seconds = Math.floor(inFrames(hidden / speed, project.fps)) / project.fps;
+  const seconds = Math.floor(inFrames(hidden / speed, fps)) / fps;
   const edge = reverse ? { end: seen.end + seconds * speed } : { start: seen.start - seconds * speed };
-  const first = playedSpan(project, clip, projectSeconds(project))?.start ?? clipStart(clip);
   return { start: first - seconds, video: { ...video, ...edge } };
 }
 
@@ -138,9 +162,14 @@ export function followSource(
 ): void {
   const { speed = 1 } = video;
   const factor = (before.speed ?? 1) / speed;
+  const isTurned = before.reverse !== video.reverse;
+  // What begins to repeat has no pictures of its own.
+  const isLoop = video.loop && !before.loop;
   const cut = video.reverse ? (before.end ?? 0) - (video.end ?? 0) : (video.start ?? 0) - (before.start ?? 0);
   const was = clipSpan(old, projectSeconds(project));
-  if (before.reverse === video.reverse && (factor !== 1 || cut !== 0)) {
+  if (isLoop) {
+    if (clip.video) clip.video = movedCurves(video, clipStart(clip) - clipStart(old), 1);
+  } else if (!isTurned && (factor !== 1 || cut !== 0)) {
     if (clip.video) clip.video = movedCurves(video, cut / speed, factor);
     const { fps = DEFAULT_CANVAS.fps } = project;
     // Else a start that is half a frame later for a while would leave the effects a frame late.

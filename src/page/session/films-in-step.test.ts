@@ -232,6 +232,31 @@ test.each<[string, () => void, number[], number[]]>([
   expect(shown()).toEqual(wanted(whole));
 });
 
+test('a film that a group hides a part of can still be drawn out after it was turned round or repeated', () => {
+  const seenFrom = (patches: VideoPatch[]) => {
+    openProject(placed('one', 4, 8, film), { durationInFrames: 12 * FPS });
+    const trim = (start: number, end: number) => {
+      layer('one').timing = { start, end };
+      recordEdit();
+    };
+    trim(4.5, 6);
+    for (const patch of patches) {
+      changeLiveVideo('one-film', patch);
+      expect(recordEdit()).toBe(true);
+    }
+    const seen = () => played().flatMap((frame) => frame.seen);
+    const trimmed = seen();
+    trim(0, 12);
+    return [trimmed, seen()];
+  };
+  const close = (seconds: number[]) => seconds.map((second) => expect.closeTo(second) as number);
+  const backwards = (from: number, to: number) => close(run(from, to).reverse());
+  const pass = close(run(0.5, 2));
+  expect(seenFrom([{ reverse: true }])).toEqual([backwards(0.5, 2), backwards(0, 4)]);
+  expect(seenFrom([{ reverse: true }, { reverse: undefined }])).toEqual([pass, close(run(0, 4))]);
+  expect(seenFrom([{ loop: true }])).toEqual([pass, [...pass, ...pass, ...pass, ...pass].slice(0, 5 * FPS)]);
+});
+
 test('a film with its sound gets a typed speed as that of its group, which the other one can have trimmed meanwhile', () => {
   openProject([...placed('one', 0, 4, film), ...placed('two', 4, 6, next)], { durationInFrames: 12 * FPS });
   const base = savable(session.state);

@@ -30,6 +30,7 @@ import {
   followPartner,
   followSource,
   isRetiming,
+  keepsLength,
   type VideoPatch,
 } from '#core/edits/change-video.ts';
 import { followSplit } from '#core/edits/follow-split.ts';
@@ -49,7 +50,7 @@ import { keepLaterScenes, rememberClipTimes, stayingClips } from './track-upkeep
 export function changeLiveVideo(id: string, patch: VideoPatch): void {
   const { state } = session;
   const clip = clipById(id)!;
-  if (!isRetiming(patch) && !('reverse' in patch)) {
+  if (!isRetiming(patch)) {
     playOtherwise(id, patch);
     return;
   }
@@ -58,8 +59,7 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   if (Object.entries(patch).every(([field, value]) => played[field as keyof VideoPatch] === value)) return;
   const partners = cutPartners(clip);
   const together = [id, ...partners];
-  // Turned round or repeated, it would show what its group hides.
-  if ('reverse' in patch || 'loop' in patch) cutOff(together, groupWindow(state, clip));
+  if ('reverse' in patch) cutBeforeTurn(together, clip);
   const old = { ...clip, video: shownVideo(clip, state.fps) };
   const members = groupMembers(state.layers, clip.groupId);
   const isAlone = members.every((member) => together.includes(member.id));
@@ -74,8 +74,7 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
     changeLiveGroupSpeed(group.id, rate);
     return;
   }
-  const isCut = clipEnd(clip, projectSeconds(state)) > groupWindow(state, clip).end + SAME_TIME;
-  const end = keepInStep(clip, () => {
+  const changeTogether = () => {
     playOtherwise(id, patch);
     const now = clipById(id)!;
     for (const partner of partners) {
@@ -87,6 +86,15 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
       (member) => !together.includes(member.id) && clipEnd(member) < clipStart(old) + SAME_TIME,
     );
     moveClips(earlier.map((member) => ({ clip: member, delta: clipStart(now) - clipStart(old) })));
+    return now;
+  };
+  if (keepsLength(patch)) {
+    changeTogether();
+    return;
+  }
+  const isCut = clipEnd(clip, projectSeconds(state)) > groupWindow(state, clip).end + SAME_TIME;
+  const end = keepInStep(clip, () => {
+    const now = changeTogether();
     return isCut ? seenEnd(now, { ...played, ...patch }) : clipEnd(now);
   });
   // Where others in its group last longer, that would show what it hid.
@@ -134,6 +142,20 @@ function cutPartners(clip: Layer): string[] {
     }
     return inside;
   });
+}
+
+/**
+ * Turned round, a film shows first what its group hides behind it, and last what that hides before it. Takes from clips what would be seen
+ * then, because the film itself begins or ends within its group.
+ */
+function cutBeforeTurn(ids: readonly string[], clip: Layer): void {
+  const { state } = session;
+  const { start, end } = groupWindow(state, clip);
+  const isWithin = {
+    start: clipStart(clip) > start + SAME_TIME,
+    end: clipEnd(clip, projectSeconds(state)) < end - leastOverlap(state),
+  };
+  cutOff(ids, { start: isWithin.end ? start : -Infinity, end: isWithin.start ? end : Infinity });
 }
 
 /** Takes from clips what lies outside of a span of time. */

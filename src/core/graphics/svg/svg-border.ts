@@ -22,8 +22,9 @@ export function findSvgBorder(root: XmlElement): SvgBorder | null {
   const [definitions, filled, stroke, ...others] = (isBlended ? group! : root).children;
   const [clip, outline] = [definitions?.children[0], filled?.children[0]];
   if (!stroke || !clip || !outline || others.length || elementKind(stroke) !== 'use') return null;
+  const { attributes } = filled!;
   const isBorder =
-    filled!.attributes.get('fill') === 'none' &&
+    (attributes.get('fill') === 'none' || attributes.get('fill-opacity') === '0') &&
     stroke.attributes.get('href') === `#${outline.attributes.get('id')}` &&
     stroke.attributes.get('clip-path') === `url(#${clip.attributes.get('id')})` &&
     clip.children[0]?.attributes.get('d') === outline.attributes.get('d');

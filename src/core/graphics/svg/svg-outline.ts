@@ -30,6 +30,7 @@ interface Inherited {
   matrix: Matrix;
   fillRule: FillRule;
   fill?: string | undefined;
+  fillOpacity?: string | undefined;
   stroke?: string | undefined;
   /** The elements around it that a `use` led to. */
   used: readonly XmlElement[];
@@ -64,13 +65,16 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
       read += attributes.get(name)?.length ?? 0;
     demandSvg(read <= MOST_READ);
     const look = lookOf(element);
-    if (NOT_DRAWN.has(kind) || look('display') === 'none' || look('visibility') === 'hidden') return;
+    const isHidden =
+      look('display') === 'none' || look('visibility') === 'hidden' || isClear(look('opacity'));
+    if (NOT_DRAWN.has(kind) || isHidden) return;
 
     const rule = look('fill-rule');
     const own: Inherited = {
       matrix: multiply(around.matrix, transformMatrix(attributes.get('transform'))),
       fillRule: rule === 'evenodd' || rule === 'nonzero' ? rule : around.fillRule,
       fill: look('fill') ?? around.fill,
+      fillOpacity: look('fill-opacity') ?? around.fillOpacity,
       stroke: look('stroke') ?? around.stroke,
       used: around.used,
       depth: around.depth + 1,
@@ -79,7 +83,7 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
       follow(element, own);
       return;
     }
-    const isFilled = !NO_PAINT.includes(own.fill);
+    const isFilled = !NO_PAINT.includes(own.fill) && !isClear(own.fillOpacity);
     const isStroked = own.stroke !== undefined && !NO_PAINT.includes(own.stroke);
     // An open line can't be part of a filled shape, and filling it would show something else.
     demandSvg(isFilled || !isStroked || (kind !== 'path' && kind !== 'polyline'));
@@ -129,6 +133,8 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
   const isJoined = fillRule === 'evenodd' && addUp(areas);
   return { fillRule: isJoined ? 'nonzero' : fillRule, paths: areas.flat() };
 }
+
+const isClear = (opacity = '1') => Number.parseFloat(opacity) === 0;
 
 /** The first element of each id. */
 function elementsById(root: XmlElement): Map<string, XmlElement> {

@@ -105,12 +105,13 @@ describe('a filled drawing', () => {
     }
   });
 
-  it('leaves out what has no colour at all', () => {
-    expect(counts(room + path, plain)).toEqual([5]);
-    expect(counts(`<rect width="24" height="24" style="stroke:none; fill:none"/>${path}`, plain)).toEqual([
-      5,
-    ]);
-  });
+  it.each(['style="stroke:none; fill:none"', 'opacity="0"', 'style="fill-opacity:0%"'])(
+    'leaves out what has no colour at all: %s',
+    (looks) => {
+      expect(counts(room + path, plain)).toEqual([5]);
+      expect(counts(`<g ${looks}><rect width="24" height="24"/></g>${path}`, plain)).toEqual([5]);
+    },
+  );
 
   it('moves elements by all transforms around them', () => {
     const inside = `<g transform="translate(10 0)"><use href="#a" x="5" transform="scale(2)"/></g>
@@ -256,6 +257,7 @@ test.each([
   ['solid', {}, { strokeStyle: 'solid' }],
   ['dashed', { strokeStyle: 'dash', strokeDashOffset: 3 }, { strokeStyle: 'dash', strokeDashOffset: 6 }],
   ['dotted', { strokeStyle: 'dot' }, { strokeStyle: 'dot' }],
+  ['around a clear fill', { fillEnabled: true, fillOpacity: 0 }, { strokeStyle: 'solid' }],
   ['of its own', { strokeStyle: 'custom', strokeDashArray: [5, 1] }, { strokeDashArray: [10, 2] }],
 ])('an exported shape without a fill comes back with its border: %s', (_, looks, wanted) => {
   const star = { type: 'star', fillEnabled: false, stroke: '#aa0000', strokeWidth: 12, strokeOpacity: 0.5 };

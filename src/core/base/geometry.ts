@@ -42,8 +42,11 @@ export function windowIn(
 
 export type Loop = readonly (readonly [x: number, y: number])[];
 
-/** Cuts a closed loop along one side of a window after the other. */
-export function cutToWindow(path: Loop, { x, y, width, height }: Rect): Loop {
+/**
+ * Cuts a closed loop, or an open line, along one side of a window after the other. What was outside runs along the window's
+ * sides.
+ */
+export function cutToWindow(path: Loop, { x, y, width, height }: Rect, isOpen = false): Loop {
   const sides: [axis: 0 | 1, limit: number, inwards: 1 | -1][] = [
     [0, x, 1],
     [0, x + width, -1],
@@ -54,7 +57,7 @@ export function cutToWindow(path: Loop, { x, y, width, height }: Rect): Loop {
     const depth = (point: Loop[number]) => (point[axis] - limit) * inwards;
     if (loop.every((point) => depth(point) >= 0)) return loop;
     return loop.flatMap((to, at) => {
-      const from = loop.at(at - 1)!;
+      const from = isOpen && at === 0 ? to : loop.at(at - 1)!;
       const [before, now] = [depth(from), depth(to)];
       const kept = now > 0 ? [to] : [];
       if (before > 0 === now > 0) return kept;

@@ -5,7 +5,7 @@ import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { parseProbe } from '#core/media/engine-probe.ts';
 import { mediaBlob, registerMedia, soundOf } from '#core/media/media-store.ts';
-import type { Mask } from '#core/records/effects.ts';
+import type { Mask, PicturePoint } from '#core/records/effects.ts';
 import type { Layer, Rect, Size } from '#core/records/project.ts';
 import { renderFrames } from '../../export/frame-renderer.ts';
 import { installDragKeys } from '../../kit/drag.ts';
@@ -119,6 +119,10 @@ async function selectRegion({ x, y, width, height }: Rect, whole: Size): Promise
 
 const turned = { x: 40, y: -15, scale: 0.8, rotation: 35, flipX: true, scaleX: 1.4 };
 const corners: Layer['corners'] = { tl: [0.1, 0.05], tr: [0, 0], br: [-0.1, 0.1], bl: [0, 0] };
+const longLine: PicturePoint[] = [
+  [0, 0.1],
+  [1, 0.7],
+];
 const brushMask: Layer['brushMask'] = {
   base: 'full',
   strokes: [
@@ -160,6 +164,12 @@ test.each<[string, () => Partial<Layer>, Rect, boolean]>([
     }),
     { x: 160, y: 40, width: 200, height: 100 },
     true,
+  ],
+  [
+    'a part of a long painted line',
+    () => ({ brushMask: { base: 'full', strokes: [{ mode: 'erase', size: 0.2, points: longLine }] } }),
+    { x: 240, y: 80, width: 100, height: 60 },
+    false,
   ],
   [
     'a small part',

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { normalizePlacement } from '#core/clips/placement.ts';
-import { normalizeBrushMask, normalizeMask } from '#core/effects/looks/mask.ts';
+import { maskAlpha, normalizeBrushMask, normalizeMask } from '#core/effects/looks/mask.ts';
+import type { Mask } from '#core/records/effects.ts';
 import type { Placement } from '#core/records/project.ts';
 import { keptInPlace } from './keep-in-place.ts';
 import { draggedRegion, type RegionHandle } from './region.ts';
@@ -42,6 +43,36 @@ test('whatever small part is kept, a document can hold the clip', () => {
   expect(normalizePlacement(kept.placement, canvas)).toEqual(kept.placement);
   expect(normalizeMask(kept.mask)).toEqual(kept.mask);
   expect(normalizeBrushMask(kept.brushMask)).toEqual(kept.brushMask);
+});
+
+test.each<[string, Mask]>([
+  ['ellipse', { shape: 'ellipse', x: 0.1, y: 0.1, width: 0.8, height: 0.8, invert: true }],
+  [
+    'polygon',
+    {
+      shape: 'polygon',
+      points: [
+        [0.1, 0.1],
+        [0.9, 0.3],
+        [0.4, 0.9],
+      ],
+    },
+  ],
+])('the %s of a mask runs through a small part as it did, far as it reaches', (_name, mask) => {
+  const placement = { x: 0, y: 0, scale: 1 };
+  for (const [column, row] of [0, 1, 2, 3, 4].flatMap((x) => [0, 1, 2, 3, 4].map((y) => [x, y] as const))) {
+    const region = { x: column * 200, y: row * 100, width: 200, height: 100 };
+    const kept = keptInPlace({ placement, mask }, picture, region, canvas).mask!;
+    expect(normalizeMask(kept)).toEqual(kept);
+    let other = 0;
+    for (let u = 0.025; u < 1; u += 0.05) {
+      for (let v = 0.025; v < 1; v += 0.05) {
+        const before = maskAlpha(mask, (column + u) / 5, (row + v) / 5, 2);
+        if (Math.abs(maskAlpha(kept, u, v, 2) - before) > 0.5) other++;
+      }
+    }
+    expect(other, `${column} ${row}`).toBeLessThan(5);
+  }
 });
 
 test.each<[RegionHandle, [x: number, y: number], [x: number, y: number, width: number, height: number]]>([

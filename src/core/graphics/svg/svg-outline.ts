@@ -32,9 +32,18 @@ interface Inherited {
   fill?: string | undefined;
   fillOpacity?: string | undefined;
   stroke?: string | undefined;
+  isClear: boolean;
   /** The elements around it that a `use` led to. */
   used: readonly XmlElement[];
   depth: number;
+}
+
+interface Area {
+  loops: PathPoint[][];
+  fillRule: FillRule;
+  isFilled: boolean;
+  /** Nothing is seen of it. */
+  isClear: boolean;
 }
 
 export interface SvgOutline {
@@ -46,11 +55,8 @@ export interface SvgOutline {
 /** `scale` is how many pixels a unit of the document becomes, across and down. */
 export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
   const lookOf = createLookReader(root);
-  /** The loops of each element. */
-  const areas: PathPoint[][][] = [];
-  const rules = new Set<FillRule>();
+  const areas: Area[] = [];
   let byId: Map<string, XmlElement> | undefined;
-  let hasFill = false;
   let elements = 0;
   let loopCount = 0;
   let points = 0;
@@ -65,9 +71,7 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
       read += attributes.get(name)?.length ?? 0;
     demandSvg(read <= MOST_READ);
     const look = lookOf(element);
-    const isHidden =
-      look('display') === 'none' || look('visibility') === 'hidden' || isClear(look('opacity'));
-    if (NOT_DRAWN.has(kind) || isHidden) return;
+    if (NOT_DRAWN.has(kind) || look('display') === 'none' || look('visibility') === 'hidden') return;
 
     const rule = look('fill-rule');
     const own: Inherited = {
@@ -76,6 +80,7 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
       fill: look('fill') ?? around.fill,
       fillOpacity: look('fill-opacity') ?? around.fillOpacity,
       stroke: look('stroke') ?? around.stroke,
+      isClear: around.isClear || isZero(look('opacity')),
       used: around.used,
       depth: around.depth + 1,
     };
@@ -83,10 +88,10 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
       follow(element, own);
       return;
     }
-    const isFilled = !NO_PAINT.includes(own.fill) && !isClear(own.fillOpacity);
     const isStroked = own.stroke !== undefined && !NO_PAINT.includes(own.stroke);
+    const isFilled = !NO_PAINT.includes(own.fill) && !(isStroked && isZero(own.fillOpacity));
     // An open line can't be part of a filled shape, and filling it would show something else.
-    demandSvg(isFilled || !isStroked || (kind !== 'path' && kind !== 'polyline'));
+    demandSvg(own.isClear || isFilled || !isStroked || (kind !== 'path' && kind !== 'polyline'));
     // What has neither colour only holds room, as the empty square of many icons does.
     if (isFilled || isStroked) take(element, own, isFilled);
     for (const child of element.children) walk(child, own);
@@ -104,7 +109,8 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
     walk(target, { ...own, matrix: multiply(own.matrix, translate(x, y)), used: [...own.used, target] });
   }
 
-  function take(element: XmlElement, { matrix, fillRule }: Inherited, isFilled: boolean): void {
+  function take(element: XmlElement, own: Inherited, isFilled: boolean): void {
+    const { matrix, fillRule } = own;
     const [a, b, c, d] = matrix;
     const [sx, sy] = scale;
     const resolution = Math.max(1e-9, Math.hypot(a * sx, b * sy, c * sx, d * sy));
@@ -119,22 +125,25 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
         return [x, y];
       }),
     );
-    areas.push(placed);
-    rules.add(fillRule);
-    hasFill ||= isFilled;
+    const isClear = own.isClear || (isFilled && isZero(own.fillOpacity));
+    areas.push({ loops: placed, fillRule, isFilled, isClear });
   }
 
-  walk(root, { matrix: identity(), fillRule: 'nonzero', used: [], depth: 0 });
-  const [fillRule, other] = rules;
+  walk(root, { matrix: identity(), fillRule: 'nonzero', isClear: false, used: [], depth: 0 });
+  // Shapes that were saved as pictures have nothing but a clear outline. Beside others such an area only holds room.
+  const seen = areas.filter(({ isClear }) => !isClear);
+  const drawn = seen.length ? seen : areas;
+  const [fillRule, other] = new Set(drawn.map((area) => area.fillRule));
   // A drawing of outlines alone would come out as solid blocks.
-  demandSvg(fillRule !== undefined && hasFill);
+  demandSvg(fillRule !== undefined && drawn.some(({ isFilled }) => isFilled));
   if (other) throw new Error(t('서로 다른 채우기 규칙이 섞인 SVG는 가져올 수 없습니다.'));
-  if (fillRule === 'nonzero') areas.forEach(turnClockwise);
-  const isJoined = fillRule === 'evenodd' && addUp(areas);
-  return { fillRule: isJoined ? 'nonzero' : fillRule, paths: areas.flat() };
+  const loops = drawn.map((area) => area.loops);
+  if (fillRule === 'nonzero') loops.forEach(turnClockwise);
+  const isJoined = fillRule === 'evenodd' && addUp(loops);
+  return { fillRule: isJoined ? 'nonzero' : fillRule, paths: loops.flat() };
 }
 
-const isClear = (opacity = '1') => Number.parseFloat(opacity) === 0;
+const isZero = (opacity = '1') => Number.parseFloat(opacity) === 0;
 
 /** The first element of each id. */
 function elementsById(root: XmlElement): Map<string, XmlElement> {

@@ -271,6 +271,14 @@ test.each([
   }
 });
 
+test.each([
+  ['drawn as a picture', { rasterSrc: 'data:image/png;base64,AAAA' }],
+  ['without any opacity', {}],
+])('an exported shape comes back %s', (_, options) => {
+  const shape = { type: 'star', strokeEnabled: false, fillOpacity: 0 };
+  expect(shapeFromSvg(shapeToSvg(shape, options)).paths).toMatchObject([{ length: 11 }]);
+});
+
 describe('an exported arrow', () => {
   const arrow = normalizeShape({
     type: 'path',

@@ -44,6 +44,18 @@ test('a turned and mirrored clip with a shadow has room, and nothing of it is ap
   expect(right).toBeGreaterThan(640 + 200 + 50);
 });
 
+test('a thick line along the edge of its box has room', () => {
+  const line = [
+    [0, 0],
+    [0, 1000],
+  ];
+  const look = { type: 'path', closed: false, paths: [line], strokeWidth: 100 };
+  const shape = normalizeShape({ ...look, width: 1000, height: 1000 });
+  const project = testProject([square('a', 0), square('b', 0, { shape })]);
+  // Without the line it begins at 440.
+  expect(mergedPicture(project, project.layers).area.x).toBeLessThan(440 - 15);
+});
+
 test('the next clip takes over from the merged one, and outlines of its parts become those of the whole', () => {
   const over = (from: string) => ({ transitionIn: { from, type: 'dissolve' as const } });
   const line = [

@@ -3,7 +3,14 @@
 import { textStart } from '../base/text-start.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { automaticName, withName } from '../clips/names.ts';
-import { atScale, fitFactor, layerBounds, normalizePlacement, visualBounds } from '../clips/placement.ts';
+import {
+  atScale,
+  axisScales,
+  fitFactor,
+  layerBounds,
+  normalizePlacement,
+  visualBounds,
+} from '../clips/placement.ts';
 import { projectSeconds, type Span, timeRange } from '../clips/time-span.ts';
 import { groupParent, isGroup } from '../document/group-model.ts';
 import { reachesOut } from '../document/scene-model.ts';
@@ -12,7 +19,9 @@ import { shadowOffset } from '../effects/looks/shadow.ts';
 import { sampleLayerEffects } from '../effects/sampling.ts';
 import { CORNER_KEYS } from '../effects/warp/corner-pin.ts';
 import { seenOutline } from '../graphics/contour-frame.ts';
+import { isOpenPath, openLineBounds } from '../graphics/shape/shape-stroke.ts';
 import { t } from '../language/i18n.ts';
+import type { ShapeRecord } from '../records/graphics.ts';
 import type { Asset, Layer, Project, Rect, Size } from '../records/project.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
 import { roomInScene } from './scenes/scene-edit.ts';
@@ -79,14 +88,14 @@ function wholePixels(from: number, to: number, density: number): [first: number,
   return [first, Math.max(1, Math.min(MAX_SIDE, Math.ceil(to * density - 1e-6) - first))];
 }
 
-/** The clip's visible box with room for its shadow, and for corners that are pulled out of it. */
+/** The clip's visible box with room for its shadow, and for lines and corners that reach out of it. */
 function drawnBox(project: Project, { shadow, corners, ...clip }: Layer) {
   const box = visualBounds(clip, clip.placement, project);
   const size = Math.max(box.width, box.height);
-  let room = 0;
+  let room = clip.shape && isOpenPath(clip.shape) ? lineReach(project, clip, clip.shape) : 0;
   if (shadow) {
     const { x, y } = shadowOffset(shadow);
-    room = Math.hypot(x, y) + 3 * shadow.blur + (Math.max(0, shadow.size - 1) * size) / 2;
+    room += Math.hypot(x, y) + 3 * shadow.blur + (Math.max(0, shadow.size - 1) * size) / 2;
   }
   if (corners) room += size * Math.max(...CORNER_KEYS.flatMap((key) => corners[key].map(Math.abs)));
   return {
@@ -95,6 +104,15 @@ function drawnBox(project: Project, { shadow, corners, ...clip }: Layer) {
     right: box.right + room,
     bottom: box.bottom + room,
   };
+}
+
+/** How far the stroke of an open line and its heads reach out of the clip's box. */
+function lineReach(project: Project, { placement, ...clip }: Layer, shape: ShapeRecord): number {
+  const box = layerBounds({ ...clip, placement }, placement, project);
+  const [stretchX, stretchY] = axisScales(placement);
+  const layout = { width: box.width * Math.abs(stretchX), height: box.height * Math.abs(stretchY) };
+  const { x, y, width, height } = openLineBounds(shape, layout);
+  return Math.max(-x, -y, x + width - layout.width, y + height - layout.height);
 }
 
 /**

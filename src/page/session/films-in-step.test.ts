@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { GROUP_SOURCE, groupWindow } from '#core/document/group-model.ts';
-import { savable } from '#core/document/testing.ts';
+import { foundWith, savable } from '#core/document/testing.ts';
 import type { VideoPatch } from '#core/edits/change-video.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
@@ -20,6 +20,8 @@ import { session } from './session.ts';
 import { clip, layer, openProject } from './testing.ts';
 
 const FPS = 30;
+/** More random edits, and others, with `RUNS=4000 SEED=1000`. */
+const { RUNS = 40, SEED = 1 } = process.env;
 const file = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
 /** In one file, so that its second tells which film is seen. */
 const film = { duration: 12, start: 0, end: 4, speed: 1, loop: false, oneShot: true };
@@ -44,13 +46,13 @@ function secondsSeen(layers: readonly SceneLayer[]): number[] {
 }
 
 /** The seconds of the file that are seen and heard in each frame. */
-function played(): { seen: number[]; heard: number[] }[] {
+function played(count = 12 * FPS): { seen: number[]; heard: number[] }[] {
   const project = savable(session.state);
   const sounds = soundingClips(project).map((sound) => ({
     ...clipPlacement(sound, project),
     window: groupWindow(project, sound),
   }));
-  return Array.from({ length: 12 * FPS }, (_, frame) => {
+  return Array.from({ length: count }, (_, frame) => {
     const time = frame / FPS;
     const now = sounds.filter(({ start, end, window }) => {
       const sample = Math.round(time * SAMPLE_RATE);
@@ -288,6 +290,49 @@ test.each<[string, (speed: number) => void]>([
     expect([layer('one-film').video!.speed, layer('one').groupSpeed]).toEqual([speed, speed]);
   }
   expect(layer('one-film').timing).toEqual({ start: 0, end: 4.1 });
+});
+
+test('whatever is typed for films and their groups, each frame shows the right moment and sounds like it', () => {
+  const found = foundWith(
+    (random) => {
+      openProject([...placed('one', 0, 4, film), ...placed('two', 4, 6, next)]);
+      const wanted = { one: { ...film }, two: { ...next } };
+      const told: string[] = [];
+      while (told.length < 5) {
+        const id = random.pick(['one', 'two'] as const);
+        const part = wanted[id];
+        const field = random.pick(['start', 'end', 'speed', 'group speed'] as const);
+        const [from, to] = field === 'start' ? [0, part.end - 1] : [part.start + 1, 12];
+        const second = Math.round((from + random.next() * (to - from)) * 1000) / 1000;
+        const value = field.endsWith('speed') ? random.pick([0.25, 0.5, 0.9, 1, 1.7, 3, 8]) : second;
+        if (field === 'group speed') {
+          const speed = (part.speed * value) / layer(id).groupSpeed!;
+          if (speed < 0.25 || speed > 8) continue;
+          changeLiveGroupSpeed(id, value);
+          part.speed = speed;
+        } else {
+          copyLastStep().change(() =>
+            changeLiveVideo(`${id}-${random.pick(['film', 'sound'])}`, { [field]: value }),
+          );
+          part[field] = value;
+        }
+        recordEdit();
+        told.push(`${field} ${value} of ${id}`);
+        const [first, last] = [layer('two').timing!.start, layer('two').timing!.end!];
+        const wrong = played(Math.round(last * FPS)).findIndex(({ seen, heard }, frame) => {
+          const isFirst = frame / FPS < first - 1e-6;
+          const { start, speed } = wanted[isFirst ? 'one' : 'two'];
+          const second = start + (frame / FPS - (isFirst ? 0 : first)) * speed;
+          const isNear = (time: number) => Math.abs(time - second) < (1.5 * Math.max(1, speed)) / FPS;
+          return seen.length !== 1 || heard.length !== 1 || ![...seen, ...heard].every(isNear);
+        });
+        if (wrong >= 0) return `${told.join(', ')}: frame ${wrong}`;
+      }
+      return undefined;
+    },
+    { runs: Number(RUNS), seed: Number(SEED) },
+  );
+  expect(found).toEqual([]);
 });
 
 test('a film gets shorter by a typed start also in a group that ended between two frames', () => {

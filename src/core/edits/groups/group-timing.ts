@@ -4,8 +4,9 @@ import { clamp, isNumberIn, roundTo } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
 import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
-import { MAX_FADE } from '../../clips/playback.ts';
+import { MAX_FADE, normalizeVideo, playedStretch } from '../../clips/playback.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
+import { groupMembers } from '../../clips/selection-geometry.ts';
 import {
   clipSpan,
   growProject,
@@ -69,7 +70,7 @@ export function retimeGroups(
   for (const { group } of groups) {
     const previous = old.get(group.id);
     if (!previous || rewritten.has(group)) continue;
-    const retiming = groupChange(group, previous, project.fps);
+    const retiming = groupChange(group, previous, before);
     if (!retiming) continue;
     group.groupOrigin = retiming.map(previous.groupOrigin ?? previous.timing!.start);
     const seconds = projectSeconds(before);
@@ -103,9 +104,10 @@ export function retimeGroups(
 }
 
 /** How a group moved or stretched, or null when it did neither. A trimmed group is marked as such. */
-function groupChange(group: Layer, previous: Layer, fps: number): Retiming | null {
+function groupChange(group: Layer, previous: Layer, before: Project): Retiming | null {
   const { start, end } = group.timing ?? {};
   const { start: oldStart, end: oldEnd } = previous.timing ?? {};
+  const { fps } = before;
   if (start === undefined || oldStart === undefined || end == null || oldEnd == null) return null;
   // Taken for a move, a rounding error would undo what the same edit did to the members.
   if (Math.abs(start - oldStart) < SAME_TIME && Math.abs(end - oldEnd) < SAME_TIME) return null;
@@ -124,8 +126,9 @@ function groupChange(group: Layer, previous: Layer, fps: number): Retiming | nul
   if (factor === 1 && Math.abs(start - oldStart) < SAME_TIME) return null;
   const exact = (time: number) => start + (time - oldStart) * factor;
   // A faster group may end between two frames. What ended with it does so again, however slow it gets.
-  const isEnd = (time: number) => factor !== 1 && nearestFrame(time, fps) === nearestFrame(oldEnd, fps);
-  const map = (time: number) => nearestFrame(exact(isEnd(time) ? oldEnd : time), fps) / fps;
+  const last = factor === 1 ? oldEnd : contentEnd(before, previous);
+  const isEnd = (time: number) => factor !== 1 && Math.abs(time - last) < 1 / fps - SAME_TIME;
+  const map = (time: number) => nearestFrame(exact(isEnd(time) ? last : time), fps) / fps;
   return { factor, map, late: (time) => map(time) - exact(time), fps };
 }
 
@@ -310,6 +313,23 @@ function laneRanges({ tracks = [] }: Project): { lane: string; range: EffectSegm
   );
 }
 
+/** When the last picture of a clip ends: a film does within the last frame of its clip, and a group with what it holds. */
+function contentEnd(project: Project, clip: Layer): number {
+  const { start, end } = clipSpan(clip, projectSeconds(project));
+  const { video } = clip;
+  if (isGroup(clip)) {
+    const last = groupMembers(project.layers, clip.id).filter(
+      (member) => clipStart(member) < end - SAME_TIME && clipEnd(member) > end - leastOverlap(project),
+    );
+    const isCut = last.some((member) => clipEnd(member) > end + leastOverlap(project));
+    return isCut || !last.length ? end : Math.max(...last.map((member) => contentEnd(project, member)));
+  }
+  if (!video || video.loop || video.freeze !== undefined) return end;
+  const { startFrame, endFrame } = playedStretch(normalizeVideo(video), project.fps);
+  const seconds = (endFrame - startFrame) / video.speed / project.fps;
+  return Math.abs(start + seconds - end) < 1 / project.fps ? start + seconds : end;
+}
+
 /**
  * Plays a group's content faster or slower; the group keeps its start and its members follow. With `staying` the later clips of its
  * track keep their distance, as behind a film, apart from those ids.
@@ -325,6 +345,8 @@ export function setGroupSpeed(
     if (!group || !isGroupSpeed(speed)) throw new Error('Group speed must be 0.25–8×');
     const { start, end } = clipSpan(group, projectSeconds(copy));
     group.timing = timeRange(start, end);
+    const factor = (group.groupSpeed ?? 1) / speed;
+    const last = factor === 1 ? end : contentEnd(copy, group);
     const before = clone(copy);
     const later = copy.layers.filter(
       (clip) =>
@@ -333,8 +355,7 @@ export function setGroupSpeed(
         clipTrackId(clip) === clipTrackId(group) &&
         clipStart(clip) >= end - leastOverlap(copy),
     );
-    const factor = (group.groupSpeed ?? 1) / speed;
-    Object.assign(group, { groupSpeed: speed, timing: timeRange(start, start + (end - start) * factor) });
+    Object.assign(group, { groupSpeed: speed, timing: timeRange(start, start + (last - start) * factor) });
     retimeGroups(copy, before);
     // The group may end between two frames, so that it can get its length back. What follows it stays on whole ones.
     const frames = nearestFrame(clipEnd(group), copy.fps) - nearestFrame(end, copy.fps);
@@ -345,9 +366,9 @@ export function setGroupSpeed(
         later.map((clip) => ({ clip, delta })),
         (time) => time,
       );
-    const last = Math.max(...[group, ...later].map((clip) => clip.timing?.end ?? 0));
-    if (last > MAX_SECONDS) throw new Error('Group exceeds timeline limit');
-    growProject(copy, last);
+    const length = Math.max(...[group, ...later].map((clip) => clip.timing?.end ?? 0));
+    if (length > MAX_SECONDS) throw new Error('Group exceeds timeline limit');
+    growProject(copy, length);
     return group;
   });
 }

@@ -6,10 +6,12 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { browserArguments } from '../../../tools/chromium.mjs';
 import { createChromiumHost } from './chromium-host.ts';
 import type { ChromiumWindow } from './chromium-window.ts';
+import type { DevToolsEvent, DevToolsSession } from './devtools.ts';
 import { findChromium } from './find-chromium.mjs';
 import type { Asker, Dialogs, Host, HostApplication, HostWindow } from './host.ts';
 import { serveLoopback } from './loopback-server.ts';
 import { BINDING } from './page-script.ts';
+import { createPageStorage } from './page-storage.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'host-'));
 const background = { light: '#ffffff', dark: '#101010' };
@@ -467,6 +469,20 @@ test('pages find what they stored also while another program has the port, and w
     { theme: 'dark', styles: 'one' },
     { styles: 'two' },
   ]);
+});
+
+test('what only a window keeps, as it does the place of its playhead, is not written down each time', async () => {
+  const remember = vi.fn();
+  const send = vi.fn(async () => ({ entries: [['theme', 'dark']] }));
+  const on = vi.fn<DevToolsSession['on']>();
+  const storage = createPageStorage({ origin: 'http://vimbrel.localhost:1', known: null, remember });
+  await storage.watch({ send, on } as unknown as DevToolsSession);
+  for (const isLocalStorage of [false, true]) {
+    const params = { storageId: { isLocalStorage } };
+    on.mock.lastCall![0]({ method: 'DOMStorage.domStorageItemUpdated', params } as DevToolsEvent);
+  }
+  await eventually(() => expect(remember).toHaveBeenCalled());
+  expect(remember).toHaveBeenCalledTimes(1);
 });
 
 test('a picture of a part of the page', async () => {

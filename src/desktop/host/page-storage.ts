@@ -46,9 +46,11 @@ export function createPageStorage({ origin, known, remember }: PageStorageOption
         if (moving) await session.send('Page.removeScriptToEvaluateOnNewDocument', moving);
       }
 
-      session.on(({ method }) => {
+      session.on(({ method, params }) => {
+        const isStoring =
+          method.startsWith('DOMStorage.') && 'storageId' in params && params.storageId.isLocalStorage;
         // A page of another origin has none of them.
-        if (method === 'Page.loadEventFired' || method.startsWith('DOMStorage.')) takeAll().catch(() => {});
+        if (method === 'Page.loadEventFired' || isStoring) takeAll().catch(() => {});
       });
     },
   };

@@ -123,4 +123,7 @@ test('chosen frames become a sprite on the timeline', async () => {
   expect(await Promise.all(grid.map((id) => page.inputValue(id)))).toEqual(['4', '3', '10']);
   // Strokes would lie on other cells than the one that shows.
   expect(await page.isDisabled('#brushMaskOpen')).toBe(true);
+  await page.click('#undo');
+  await page.locator('.placement').waitFor({ state: 'detached' });
+  expect(await page.isDisabled('#undo')).toBe(true);
 });

@@ -199,10 +199,10 @@ async function importInto(
     if (asset.folder) asset.folder = follow(asset.folder);
   }
   beginLateEdit();
-  const taken = addToLibrary(found);
-  if (!taken) return [];
-  const { primary, media, known } = taken;
   const { placement } = target;
+  const taken = addToLibrary(found);
+  if (!placement?.sprite && !commit()) return [];
+  const { primary, media, known } = taken;
   const staysThere = isBrowsing();
   if (target.enterFolder !== undefined && !staysThere) enterFolder(follow(target.enterFolder));
   else renderLibrary();
@@ -223,6 +223,8 @@ async function importInto(
   const notes = [...remarks, gaps, links, rest].filter(Boolean).join(' ');
   // Who edits another clip, or watches the film by now, goes on with that.
   const placed = placement ? placeInTurn(primary, placement, pressCount() === presses) : [];
+  // What can't be placed stays in the library.
+  if (placement?.sprite && !placed.length) commit();
   if (placement) {
     if (placed.length && notes) status(notes);
   } else {
@@ -290,8 +292,8 @@ interface Taken {
   known: string[];
 }
 
-/** Throws when the document can't hold them; null when the step was taken back, with the reason on the status line. */
-function addToLibrary(found: readonly Found[]): Taken | null {
+/** Throws when the document can't hold them. No undo step is made yet. */
+function addToLibrary(found: readonly Found[]): Taken {
   const { state } = session;
   const copy: Project = { ...state, assets: [...ensureAssets()] };
   const primary: Asset[] = [];
@@ -315,7 +317,7 @@ function addToLibrary(found: readonly Found[]): Taken | null {
   normalizeProject(copy);
   state.assets = copy.assets!;
   state.assetFolders = copy.assetFolders;
-  return commit() ? { primary, media, known } : null;
+  return { primary, media, known };
 }
 
 /** A search, or a kind that was chosen, gives way when it would hide all that came in: that is to be dragged from there. */

@@ -9,6 +9,7 @@ import {
   trackWithRoom,
 } from '#core/edits/asset-placement.ts';
 import { placeSceneAsset } from '#core/edits/scenes/scene-place.ts';
+import { setSprite } from '#core/edits/sprite-sheet.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { t } from '#core/language/i18n.ts';
 import { draggedAssetIds } from '#core/library/asset-browsing.ts';
@@ -115,12 +116,13 @@ function placeScene(asset: Asset, at: number, turnsToIt = true): Layer[] {
 }
 
 /** Adds the clips, of a film with its sound the group last. No undo step is made yet. */
-function addMedia(asset: Asset, { at, trackId, auto = false }: TimelinePlace): Layer[] {
+function addMedia(asset: Asset, { at, trackId, auto = false, sprite }: TimelinePlace): Layer[] {
   const { state } = session;
   const track = trackId ?? (auto ? autoTrackFor(state, asset, at) : null);
   const { layers, tracks } = planAssetPlacement(state, asset, at, track, { effect: defaultEffect() });
   for (const clip of layers) {
-    if (isStaticPng(clip)) clip.alphaSelection ??= { mode: 'image', threshold: 8, padding: 0 };
+    if (sprite) setSprite(clip, sprite);
+    else if (isStaticPng(clip)) clip.alphaSelection ??= { mode: 'image', threshold: 8, padding: 0 };
   }
   state.layers.push(...layers);
   state.tracks = tracks;

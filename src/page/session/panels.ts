@@ -7,6 +7,7 @@ import type { AgentCommand, CommandArgs } from '#core/agent/types.ts';
 import type { DeletionRequest } from '#core/desktop/project-service.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import type { Point } from '#core/records/effects.ts';
+import type { Sprite } from '#core/records/graphics.ts';
 import type { Asset, Layer, Project } from '#core/records/project.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import type { View } from '../kit/view.ts';
@@ -236,6 +237,8 @@ export interface TimelinePlace {
   at: number;
   trackId?: string | undefined;
   auto?: boolean;
+  /** How the picture is cut into frames. With its file it becomes one undo step. */
+  sprite?: Partial<Sprite>;
 }
 
 /** Where dropped files go: to a place on the timeline, or into a folder of the library. */

@@ -1,14 +1,9 @@
 /** Makes a sprite of chosen pictures, and puts it onto the timeline. */
-import { setSprite } from '#core/edits/sprite-sheet.ts';
 import { t } from '#core/language/i18n.ts';
 import { control } from '../../kit/elements.ts';
 import { chooseFiles } from '../../kit/file-picker.ts';
-import { gesturesEnded } from '../../kit/gesture-idle.ts';
 import { importFiles } from '../../library/import-job.ts';
-import { recordEdit } from '../../session/commands/commands.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
-import { beginLateEdit } from '../../session/history/history.ts';
-import { clipById } from '../../session/selection-sets.ts';
 import { playheadTime } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
 import { packFrames } from './pack-frames.ts';
@@ -27,15 +22,10 @@ async function importFrames(files: readonly File[]): Promise<void> {
   status(t('프레임 {0}장을 시트로 합치는 중…', files.length));
   const at = playheadTime();
   const { file, sprite } = await workOut(() => packFrames(files));
-  const [sheet] = await importFiles([file], { placement: { at, auto: true } });
-  await gesturesEnded();
-  beginLateEdit();
-  // Who types or selects something meanwhile stays there.
-  const placed = clipById(sheet?.id);
-  if (!placed) {
-    status(t('스프라이트 시트를 타임라인에 놓지 못했습니다.'));
-    return;
-  }
-  setSprite(placed, sprite);
-  if (recordEdit()) status(t('프레임 {0}장으로 스프라이트를 만들었습니다.', files.length));
+  const placed = await importFiles([file], { placement: { at, auto: true, sprite } });
+  status(
+    placed.length
+      ? t('프레임 {0}장으로 스프라이트를 만들었습니다.', files.length)
+      : t('스프라이트 시트를 타임라인에 놓지 못했습니다.'),
+  );
 }

@@ -126,6 +126,29 @@ test('the film plays on while an agent’s change comes in, and no sound breaks 
   expect(await page.evaluate(() => (window as never as { pauses: number[] }).pauses)).toEqual([]);
 });
 
+test('the window can be closed while an agent writes without a pause: its save comes through', async () => {
+  const service = await serve();
+  const page = await openServed(editor, service);
+  let writes = 0;
+  let isOver = false;
+  const agent = (async () => {
+    while (!isOver) {
+      const { project, revision } = await service.read();
+      Object.assign(project.layers[0].placement, { y: -(++writes % 300) });
+      await service.apply(project, revision);
+    }
+  })();
+  await eventually(() => expect(writes).toBeGreaterThan(30));
+  await page.click('[data-group="basic"]');
+  await page.fill('#x', '40');
+  await page.keyboard.press('Tab');
+  // As the desktop asks before it closes the window.
+  const { status, result } = await service.request('save', { latest: true });
+  expect([status, result, placeOnDisk(service, 'b')?.x]).toMatchObject([200, { unsaved: false }, 40]);
+  isOver = true;
+  await agent;
+});
+
 test('a menu stays open while an agent’s change waits', async () => {
   const service = await serve();
   const page = await openServed(editor, service);

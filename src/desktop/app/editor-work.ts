@@ -96,7 +96,9 @@ export const imports = (editor: Editor) => holds(editor, IMPORTING);
 export const isExporting = (editor: Editor) => withinAwakeTime(PROMPT_MS, exports(editor), false);
 export const isImporting = (editor: Editor) => withinAwakeTime(PROMPT_MS, imports(editor), false);
 
-const isSaved = ({ status, result }: AgentAnswer) => status < 300 && !(isRecord(result) && result.error);
+function isSaved({ status, result }: AgentAnswer): boolean {
+  return status < 300 && !(isRecord(result) && (result.error || result.unsaved));
+}
 
 /** Conflicts that wait refuse a save after it was made: the person's values are those on the disk. */
 function isWritten(answer: AgentAnswer): boolean {

@@ -20,13 +20,25 @@ const FILES_MS = 10_000;
 const REVISIONS_KEPT = 48;
 export const CONNECTION_CHANGED = 'The connected project changed';
 
+/** A look at the disk that has yet to begin. It finds all that is written until then. */
+let nextLook: Promise<void> | null = null;
+
 /**
  * Brings in what others have written, once no gesture runs. Own edits are saved first: the service merges them, and the
  * person's side wins.
  */
-export async function bridgeChanged(): Promise<void> {
-  do await gestureIdle();
-  while (await enqueueBridge(lookAtDisk));
+export function bridgeChanged(): Promise<void> {
+  nextLook ??= look();
+  return nextLook;
+}
+
+async function look(): Promise<void> {
+  await gestureIdle();
+  const isAgain = await enqueueBridge(() => {
+    nextLook = null;
+    return lookAtDisk();
+  });
+  if (isAgain) await bridgeChanged();
 }
 
 /** Tells whether it has to be tried again, since the person was at work. */

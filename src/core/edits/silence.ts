@@ -5,7 +5,7 @@ import { normalizeVideo, soundSeconds } from '../clips/playback.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import type { Peaks } from '../mix/ducking.ts';
 import type { Layer } from '../records/project.ts';
-import { clipGain, dbToGain } from '../sound/audio-dsp.ts';
+import { clipGain, dbToGain, SOFT_CUT } from '../sound/audio-dsp.ts';
 import { sliceClip } from './clip-cuts.ts';
 
 /** Seconds from the clip's start. */
@@ -96,9 +96,6 @@ export interface SilencePart {
   from: number;
   to: number;
 }
-
-/** Seconds over which a sound fades at a new cut, whose hard edge would click. */
-const SOFT_CUT = 0.01;
 
 /** The kept parts as clips; `pack` moves them together, else each stays at its time. The first keeps the clip's id. */
 export function silenceParts(

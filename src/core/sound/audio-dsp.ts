@@ -111,6 +111,9 @@ export function duckGain(duck: Partial<Duck> | null | undefined, time: number): 
   return depth ? Math.exp(depth * NEPERS) : 1;
 }
 
+/** Seconds over which a sound fades at a cut, whose hard edge would click. */
+export const SOFT_CUT = 0.01;
+
 type Gains = Pick<VideoSettings, 'volumeKeys' | 'duck' | 'fadeIn' | 'fadeOut' | 'fadeFrom' | 'fadeTo'>;
 
 /** Curve, ducking and fades together; the clip's own volume and its track's gain come on top. */

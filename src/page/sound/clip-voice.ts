@@ -11,6 +11,7 @@ import {
   gainsWithin,
   LOUDEST,
   panMatrix,
+  SOFT_CUT,
 } from '#core/sound/audio-dsp.ts';
 import { type ActiveFx, fxActiveAt } from '#core/sound/audio-fx.ts';
 import { createPitchShifter, type PitchShifter } from '#core/sound/audio-pitch.ts';
@@ -59,7 +60,10 @@ export function createClipVoice(
   const begin = run[0]!;
   const { start, period, loop } = begin.placement;
   const { last } = run.at(-1)!;
-  const parts = run.map((heard) => createPart(project, heard, sharedDuck(run, heard, rate), rate));
+  const parts = run.map((heard) => {
+    const edges = { isFirst: heard === begin, isLast: heard === run.at(-1) };
+    return createPart(project, heard, { duck: sharedDuck(run, heard, rate), ...edges }, rate);
+  });
   const hasFx = parts.some(({ bars }) => bars.length);
   const source = hasPitchCurve(begin) ? curvedSource(run, options) : plainSource(begin, options);
 
@@ -139,12 +143,18 @@ function sharedDuck(run: readonly HeardClip[], { placement }: HeardClip, rate: n
 function createPart(
   project: Project,
   { clip, placement, first, last }: HeardClip,
-  duck: Duck | undefined,
+  { duck, isFirst, isLast }: { duck: Duck | undefined; isFirst: boolean; isLast: boolean },
   rate: number,
 ) {
   const { start, end, volume } = placement;
   const video: VideoSettings = { ...placement.video, ...(duck && { duck }) };
   const length = (end - start) / rate;
+  // A fade that was cut begins or ends hard where no other part goes on with it.
+  const { fadeFrom, fadeTo } = video;
+  const softEdges = {
+    ...(isFirst && fadeFrom && { fadeIn: SOFT_CUT }),
+    ...(isLast && fadeTo && { fadeOut: SOFT_CUT }),
+  };
   const track = trackById(project.tracks, clipTrackId(clip));
   const level = dbToGain(track?.gain ?? 0) * volume;
   const [ll, rl, lr, rr] = chainPan(panMatrix(video.pan), panMatrix(track?.pan)).map(
@@ -152,12 +162,14 @@ function createPart(
   ) as [number, number, number, number];
 
   function applyGains({ left, right }: StereoSum, local: number): void {
-    const gains = gainsWithin(video, local / rate, (local + left.length) / rate, length);
-    if (!gains) return;
-    for (let i = 0; i < left.length; i++) {
-      const gain = clipGain(gains, (local + i) / rate, length);
-      left[i]! *= gain;
-      right[i]! *= gain;
+    for (const levels of [video, softEdges]) {
+      const gains = gainsWithin(levels, local / rate, (local + left.length) / rate, length);
+      if (!gains) continue;
+      for (let i = 0; i < left.length; i++) {
+        const gain = clipGain(gains, (local + i) / rate, length);
+        left[i]! *= gain;
+        right[i]! *= gain;
+      }
     }
   }
 

@@ -9,6 +9,7 @@ import { createGroup, splitGroup } from '#core/edits/groups/group-edit.ts';
 import { dissolveGroup } from '#core/edits/groups/group-levels.ts';
 import { setGroupSpeed } from '#core/edits/groups/group-timing.ts';
 import { reframeProject } from '#core/edits/resize-canvas.ts';
+import { silenceParts } from '#core/edits/silence.ts';
 import { deriveDucks } from '#core/mix/ducking.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { FX_TYPES } from '#core/sound/audio-fx.ts';
@@ -197,4 +198,18 @@ test('a cut sound goes down for speech as the whole one did', async () => {
     expect(a!.layers[0]!.video!.duck!.ranges).toHaveLength(1);
     expect(largestDifference(await mixed(a!), await mixed(b!)), `seed ${seed}`).toBeLessThanOrEqual(1);
   }
+});
+
+test('what is cut out of a long fade leaves no click, and the rest is as loud as before', async () => {
+  const { decode } = madeDecoder(() => 10_000, 12);
+  const fade = soundClip('a', { end: 3, fadeIn: 3 }, { timing: { start: 0, end: 3 } });
+  const parts = silenceParts(fade, [
+    [0, 1],
+    [1.5, 2],
+  ]);
+  const project = soundProject(parts.map(({ clip }) => clip));
+  const chunks: Int16Array[] = [];
+  for await (const { pcm } of mixAudioChunks(project, { decode, seconds: 3 })) chunks.push(pcm);
+  const levelAt = (second: number) => Math.round(chunks[0]![Math.round(second * 48_000) * 2]! / 100);
+  expect([0.9, 1.501, 1.51, 1.9, 1.999].map(levelAt)).toEqual([30, 5, 50, 63, 7]);
 });

@@ -1,4 +1,5 @@
 /** Finding the project that a command is about among those that are open in the application. */
+import { existsSync } from 'node:fs';
 import { readdir, realpath } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
 import { AgentFailure } from '#core/agent/failure.ts';
@@ -75,7 +76,12 @@ export async function openProject(path: string, exact: boolean): Promise<OpenPro
     return await matchOpenProject(projects, meant ?? path, { exact: meant !== null });
   } catch (error) {
     const isClosed = error instanceof AgentFailure && error.code === 'PROJECT_NOT_OPEN';
-    if (exact || !isClosed || !projects.length) throw error;
+    if (!isClosed || !projects.length) throw error;
+    if (exact) {
+      if (existsSync(path)) throw error;
+      const next = 'nothing lies there: its name may be another one now. vimbrel projects lists what is open';
+      throw new AgentFailure(error.message, error.code, { next });
+    }
     const [only, ...others] = projects;
     const isElsewhere = meant === null && !(await readdir(path)).some(isPackageName);
     // Where no project lies, the only open one is meant.

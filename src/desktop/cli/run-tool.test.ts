@@ -206,7 +206,14 @@ describe('help', () => {
 
 test('the usual project of a shell is taken exactly, and only where one is needed', async () => {
   vi.stubEnv('VIMBREL_PROJECT', join(service.root, 'media'));
-  expect((await run(['state'])).result.code).toBe('PROJECT_NOT_OPEN');
+  expect((await run(['state'])).result).toMatchObject({
+    ...{ code: 'PROJECT_NOT_OPEN', next: expect.stringContaining('vimbrel open') },
+  });
+  // The person has given it another name.
+  vi.stubEnv('VIMBREL_PROJECT', join(service.root, 'Former.vbrv'));
+  expect((await run(['state'])).result).toMatchObject({
+    ...{ code: 'PROJECT_NOT_OPEN', next: expect.stringContaining('vimbrel projects lists') },
+  });
   expect((await run(['projects'])).exitCode).toBe(0);
   vi.stubEnv('VIMBREL_PROJECT', service.root);
   expect((await run(['state'])).result.projectId).toBe(service.projectId);

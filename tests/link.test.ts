@@ -94,6 +94,20 @@ test('what is typed for several clips while an agent writes reaches all once it 
   }
 });
 
+test('of the clips that are picked together the others stay selected when an agent deletes one', async () => {
+  const service = await serve();
+  const page = await openServed(editor, service);
+  await patch(service, [{ op: 'add', clip: { ...clipAt('c', 0), src: 'media/a.png' } }]);
+  for (const id of ['a', 'c', 'b']) {
+    const bar = page.locator(`.timeline-bar[data-layer-id="${id}"]`).first();
+    await bar.click({ modifiers: id === 'a' ? [] : ['Control'] });
+  }
+  await patch(service, [{ op: 'remove', clip: 'b' }]);
+  await page.keyboard.press('Control+g');
+  await eventually(() => expect(clipOnDisk(service, 'a')!.groupId).toBeTruthy());
+  expect(clipOnDisk(service, 'c')!.groupId).toBe(clipOnDisk(service, 'a')!.groupId);
+});
+
 test('the film plays on while an agent’s change comes in, and no sound breaks off', async () => {
   const pcm = Int16Array.from({ length: 20 * 48_000 }, (_, at) => 4000 * Math.sin(at / 20));
   const video = { duration: 20, loop: false, muted: false };

@@ -2,6 +2,8 @@
 import { control } from '../kit/elements.ts';
 import { captureScroll } from '../kit/keep-scroll.ts';
 import { panels } from '../session/panels.ts';
+import { selectClip, selectRange } from '../session/selection.ts';
+import { clipById, findSegment } from '../session/selection-sets.ts';
 import { type Session, session } from '../session/session.ts';
 
 const SELECTION = [
@@ -28,11 +30,16 @@ export function keepPlace(): KeptPlace {
   const { scrollLeft, scrollTop } = timeline;
   return {
     choose() {
-      const clips = new Set<string | null>(session.state.layers.map((clip) => clip.id));
-      Object.assign(session, before, {
-        selectedId: clips.has(before.selectedId) ? before.selectedId : null,
-        rowSelLayerId: clips.has(before.rowSelLayerId) ? before.rowSelLayerId : null,
-      });
+      Object.assign(session, before, { rowSelLayerId: clipById(before.rowSelLayerId)?.id ?? null });
+      // Of what is picked together the others stay selected.
+      if (!clipById(before.selectedId)) {
+        const other = [...session.multiSelection].map(clipById).findLast((clip) => clip !== undefined);
+        if (other) selectClip(other);
+        else session.selectedId = null;
+      } else if (!findSegment(before.selectedEffectId)) {
+        const other = [...session.multiEffects].map((key) => findSegment(key)).findLast((found) => found);
+        if (other) selectRange(other.track.id, other.lane.id, other.seg);
+      }
     },
     restore() {
       restoreScroll();

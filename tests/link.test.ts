@@ -94,6 +94,26 @@ test('what is typed for several clips while an agent writes reaches all once it 
   }
 });
 
+test('a time or a canvas size that is typed counts once it is given, though an agent has written since', async () => {
+  const service = await serve();
+  const page = await openServed(editor, service);
+  const timing = (id: string) => clipOnDisk(service, id)!.timing;
+  await page.click('[data-group="adjust"]');
+  await page.click('#layerStart');
+  await page.keyboard.type('2');
+  await eventually(() => expect(timing('b')).toEqual({ start: 2, end: 6 }));
+  await patch(service, [{ op: 'set', clip: 'b', value: { timing: { start: 1, end: 3 } } }]);
+  await page.keyboard.press('Enter');
+  await eventually(() => expect(timing('b')).toEqual({ start: 2, end: 4 }));
+
+  await page.click('#canvasSettings');
+  await page.fill('#canvasWidth', '1080');
+  await page.press('#canvasWidth', 'Tab');
+  await patch(service, [{ op: 'set', project: true, value: { height: 1920 } }]);
+  await page.click('#applyCanvas');
+  await eventually(() => expect(onDisk(service)).toMatchObject({ width: 1080, height: 1920 }));
+});
+
 test('of the clips that are picked together the others stay selected when an agent deletes one', async () => {
   const service = await serve();
   const page = await openServed(editor, service);

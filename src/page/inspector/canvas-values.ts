@@ -7,6 +7,7 @@ import { t } from '#core/language/i18n.ts';
 import type { Project } from '#core/records/project.ts';
 import { type ControlStates, showControls } from '../kit/control-states.ts';
 import { control } from '../kit/elements.ts';
+import { isSizeTyped } from '../stage/canvas-settings.ts';
 
 /** The length field offers at least this many seconds. */
 const LONG_ENOUGH = 60;
@@ -22,8 +23,8 @@ export function isAudible({ layers, tracks = [] }: Project): boolean {
 /** Size and rate: what changes while the canvas is resized on the stage. */
 export function canvasStates({ width, height, fps }: Project): ControlStates {
   return {
-    canvasWidth: { value: width },
-    canvasHeight: { value: height },
+    ...(!isSizeTyped('canvasWidth') && { canvasWidth: { value: width } }),
+    ...(!isSizeTyped('canvasHeight') && { canvasHeight: { value: height } }),
     canvasSummary: { text: `${width}×${height} · ${fps}fps` },
   };
 }

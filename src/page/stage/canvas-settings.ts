@@ -8,10 +8,16 @@ import { syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { showRefusal } from '../session/status.ts';
 
+/** The fields of a size that is typed and not yet applied. What others change meanwhile shows in none of them. */
+const typed = new Set<string>();
+
+export const isSizeTyped = (id: string): boolean => typed.has(id);
+
 export function installCanvasSettings(): void {
   const dialog = control<HTMLDialogElement>('canvasDialog');
   control('canvasSettings').addEventListener('click', () => {
     // A size that was typed and not applied is over.
+    typed.clear();
     syncControls();
     showDialog(dialog);
   });
@@ -20,12 +26,14 @@ export function installCanvasSettings(): void {
   const preset = control<HTMLSelectElement>('canvasPreset');
   preset.addEventListener('change', () => {
     if (preset.value === 'custom') return;
+    typed.clear();
     const [width, height] = preset.value.split('x').map(Number);
     updateCanvas(width!, height!, session.state.fps);
   });
   for (const id of ['canvasWidth', 'canvasHeight']) {
     const field = control<HTMLInputElement>(id);
     field.addEventListener('input', () => {
+      typed.add(id);
       preset.value = 'custom';
     });
     field.addEventListener('keydown', (event) => {
@@ -54,6 +62,7 @@ function applyCanvas(): void {
   const [width, height] = ['canvasWidth', 'canvasHeight'].map((id) =>
     Number(control<HTMLInputElement>(id).value),
   );
+  typed.clear();
   updateCanvas(width!, height!, session.state.fps);
 }
 

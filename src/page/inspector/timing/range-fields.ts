@@ -10,7 +10,7 @@ import { isGroup } from '#core/document/group-model.ts';
 import { presets } from '#core/effects/effects.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
 import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
-import type { Layer } from '#core/records/project.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, qsa } from '../../kit/elements.ts';
 import { onGivenUp } from '../../kit/typing.ts';
@@ -28,8 +28,11 @@ import { type RangeField, rangeToEnd, typedClipRange, typedEffectRange } from '.
 import { groupClock, rangeUnit, setRangeUnit, typedTime } from './range-time.ts';
 import { clipTimes, endsWithClip, unitLabel, unitStates, wasAdjusted } from './range-values.ts';
 
-/** The clip's range when its fields got the focus, or at the last step: typed ranges fit around it. */
-let clipOrigin: (TimeRange & { id: string }) | null = null;
+/**
+ * The clip's range when its fields got the focus, or at the last step: typed ranges fit around it. It holds for that document
+ * alone: with an agent's change comes another one, in which the clip may have other times.
+ */
+let clipOrigin: (TimeRange & { id: string; document: Project }) | null = null;
 /** The same for the effect range. */
 let effectOrigin: EffectSegment | null = null;
 
@@ -98,9 +101,12 @@ function secondsOf({ value }: HTMLInputElement): number {
 }
 
 function rememberClip(clip: Layer | undefined = active()): TimeRange | null {
-  clipOrigin = clip?.timing ? { id: clip.id, start: clip.timing.start, end: clip.timing.end } : null;
+  const { id, timing } = clip ?? {};
+  clipOrigin = id && timing ? { id, document: session.state, start: timing.start, end: timing.end } : null;
   return clipOrigin;
 }
+
+const isRemembered = ({ id }: Layer) => clipOrigin?.id === id && clipOrigin.document === session.state;
 
 function copyOf(range: EffectSegment | null): EffectSegment | null {
   return range && { ...range };
@@ -112,7 +118,7 @@ function typeClipRange(field: RangeField, typed: number): void {
   if (!clip?.timing || !Number.isFinite(typed)) return;
   const { origin, rate } = groupClock(clip);
   const seconds = typed / rate + (field === 'start' ? origin : 0);
-  const before = clipOrigin?.id === clip.id ? clipOrigin : rememberClip(clip);
+  const before = isRemembered(clip) ? clipOrigin : rememberClip(clip);
   const range = before && typedClipRange(session.state, clip, before, field, seconds);
   if (range) copyLastStep().edit(() => setSpan(clip.timing!, range.start, range.end));
 }
@@ -126,6 +132,7 @@ function restoreClip(): void {
 function finishClipRange(field: RangeField, typed: number): void {
   const clip = active();
   if (!clip?.timing) return;
+  if (!isRemembered(clip)) typeClipRange(field, typed);
   rememberClip(clip);
   recordTyped(
     typed,

@@ -217,10 +217,14 @@ test('a browser without the desktop application writes a copy by itself, and goe
   const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Enter')]);
   const copy = join(service.root, '..', 'copy.vbrv');
   await download.saveAs(copy);
-  const { layers } = JSON.parse(execFileSync('unzip', ['-p', copy, 'project.vimbrel'], { encoding: 'utf8' }));
-  expect(layers).toMatchObject([{ placement: { x: -300 } }, { placement: { x: 301 } }]);
+  const written = JSON.parse(execFileSync('unzip', ['-p', copy, 'project.vimbrel'], { encoding: 'utf8' }));
+  expect(written.layers).toMatchObject([{ placement: { x: -300 } }, { placement: { x: 301 } }]);
   await nudge(page);
   await isSavedAt(service, 302);
+  // The library keeps the folders of the disk, in the copy and for whoever opens the document elsewhere.
+  for (const { assets, assetFolders } of [written, onDisk(service)]) {
+    expect([assets, assetFolders]).toMatchObject([[{ folder: 'media' }, { folder: 'media' }], ['media']]);
+  }
 });
 
 test('an edit made while an outside change comes in wins, and the other value can still be chosen', async () => {

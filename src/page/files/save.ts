@@ -4,6 +4,7 @@ import { withinAwakeTime } from '#core/base/awake-time.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { t } from '#core/language/i18n.ts';
 import { usedProject } from '#core/library/asset-usage.ts';
+import type { Project } from '#core/records/project.ts';
 import { releaseDownload } from '../export/file-sink.ts';
 import { askChoice, askConsent } from '../kit/ask-choice.ts';
 import { desktop } from '../kit/desktop.ts';
@@ -310,8 +311,13 @@ async function takeContent({ usedOnly = false, intoFolder = false }): Promise<{
   await gesturesEnded();
   const { history, note } = withHistory ? await loadWholeHistory() : { history: null, note: '' };
   const entry = session.history[session.historyIndex] ?? null;
-  const live = normalizeProject(snapshot());
-  const content = { project: usedOnly ? usedProject(live) : live, history, entry };
+  const placed = <P extends Project>(state: P) => panels.library?.withRealFolders(state) ?? state;
+  const live = placed(normalizeProject(snapshot()));
+  const content = {
+    project: usedOnly ? usedProject(live) : live,
+    history: history && { ...history, entries: history.entries.map(placed) },
+    entry,
+  };
   return { content, note: note + lostNote(lost) };
 }
 

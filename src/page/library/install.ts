@@ -22,6 +22,7 @@ import { exportAssets } from './export-assets.ts';
 import { createFolder } from './folder-commands.ts';
 import { installImport } from './import-doors.ts';
 import { abandonImport, importFiles, isImporting } from './import-job.ts';
+import { withRealFolders } from './library-folders.ts';
 import { installLibraryMenus } from './library-menus.ts';
 import {
   type AssetFilter,
@@ -55,6 +56,7 @@ export function installLibrary(): void {
     takeStage,
     previewMoved,
     previewSelected,
+    withRealFolders,
     importFiles: (files, target) => void importFiles(files, target),
     get isImporting() {
       return isImporting();

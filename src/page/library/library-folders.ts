@@ -2,7 +2,7 @@
  * The library's folders. In a project that is a folder on the disk they are its real ones, and an asset lies where its
  * file does; everywhere else they belong to the document.
  */
-import { assetFolders, MAX_ASSET_FOLDERS, normalizeAssetFolder } from '#core/document/library.ts';
+import { assetFolders, folderPath, MAX_ASSET_FOLDERS, normalizeAssetFolder } from '#core/document/library.ts';
 import { t } from '#core/language/i18n.ts';
 import {
   compareNames,
@@ -13,7 +13,7 @@ import {
 } from '#core/library/asset-browsing.ts';
 import { isSceneAsset } from '#core/library/asset-facts.ts';
 import { fileSource } from '#core/media/media-store.ts';
-import type { Asset } from '#core/records/project.ts';
+import type { Asset, Project } from '#core/records/project.ts';
 import { type ProjectFiles, panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 
@@ -36,6 +36,28 @@ export function assetPath(asset: Asset): string | null {
 export function assetFolderOf(asset: Asset): string {
   const path = assetPath(asset);
   return path === null ? (asset.folder ?? '') : parentFolder(path);
+}
+
+/**
+ * A document as it is saved: the real folders are written into it, as far as it can hold them. Wherever the project goes on
+ * without its folder, as a single file, its library looks the same.
+ */
+export function withRealFolders<P extends Partial<Project>>(project: P): P {
+  const files = projectFiles();
+  if (!files) return project;
+  const { assets: records = [], assetFolders: _, ...others } = project;
+  const placed = records.map((asset) => {
+    const { folder: _folder, ...record } = asset;
+    const folder = folderPath(assetFolderOf(asset));
+    return folder ? { ...record, folder } : record;
+  });
+  const real = files.folders.filter((path) => folderPath(path) === path);
+  const listed = assetFolders(real, placed).slice(0, MAX_ASSET_FOLDERS);
+  return {
+    ...others,
+    ...(project.assets && { assets: placed }),
+    ...(listed.length > 0 && { assetFolders: listed }),
+  } as P;
 }
 
 function assets(): readonly Asset[] {

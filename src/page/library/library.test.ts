@@ -12,7 +12,14 @@ import { countUses } from './asset-uses.ts';
 import { deleteSelection } from './delete-assets.ts';
 import { clearSelection, selectEntry, selectedEntries } from './entry-selection.ts';
 import { libraryContents, nearestFolder } from './library-contents.ts';
-import { assetFolderOf, folderTargets, libraryFolders, listFolders, typedFolder } from './library-folders.ts';
+import {
+  assetFolderOf,
+  folderTargets,
+  libraryFolders,
+  listFolders,
+  typedFolder,
+  withRealFolders,
+} from './library-folders.ts';
 import { assetMenu, folderEntryMenu, manageMenu } from './library-menus.ts';
 import { library } from './library-state.ts';
 import { moveAssets, moveFolder } from './move-assets.ts';
@@ -304,6 +311,14 @@ describe('a project that is a folder on the disk', () => {
       },
     };
     panels.link = { project, scheduleAutosave() {} } as unknown as LinkHandle;
+  });
+
+  test('writes as many of its real folders into a document as that can hold', () => {
+    const many = Array.from({ length: 300 }, (_, index) => `${index}`);
+    Object.assign(panels.link!.project!.files!, { folders: ['x'.repeat(200), ...many] });
+    const document = withRealFolders(session.state);
+    expect(document.assets!.map(({ folder }) => folder)).toEqual([undefined, 'media']);
+    expect(normalizeProject(document).assetFolders).toHaveLength(256);
   });
 
   test('has its real folders, and moves real files', async () => {

@@ -5,7 +5,7 @@ import type { StoredProject } from '#core/files/package.ts';
 import type { Asset, Layer, Project } from '#core/records/project.ts';
 import { gestureRuns } from '../kit/gesture-idle.ts';
 import { sha256 } from '../kit/hash.ts';
-import { assetFolderOf, projectFiles } from '../library/library-folders.ts';
+import { projectFiles, withRealFolders } from '../library/library-folders.ts';
 import { currentEntry } from '../session/history/history-list.ts';
 import { same, snapshot } from '../session/history/snapshot.ts';
 import { session } from '../session/session.ts';
@@ -31,30 +31,13 @@ function bridgeDocument(project: Project): ExchangedProject {
 
 /** The same for a merge, where texts tell how large they were drawn: their scale counts from that. */
 export function mergedForm(project: Project): ExchangedProject {
-  const copy = withoutSelection(clone(project)) as ExchangedProject;
+  const copy = withRealFolders(withoutSelection(clone(project))) as ExchangedProject;
   for (const item of [...copy.layers, ...(copy.assets ?? [])]) {
     delete item.poster;
     if ('text' in item && item.text) delete item.src;
   }
-  takeRealFolders(copy);
   for (const key of LISTS) if (!copy[key]?.length) delete copy[key];
   return copy;
-}
-
-/** In a project that is a folder on the disk, its real folders are those of the library. */
-function takeRealFolders(project: ExchangedProject): void {
-  const files = projectFiles();
-  if (!files) return;
-  const folders = new Set(files.folders);
-  for (const asset of project.assets ?? []) {
-    const folder = assetFolderOf(asset);
-    if (folder) {
-      asset.folder = folder;
-      folders.add(folder);
-    } else delete asset.folder;
-  }
-  if (folders.size) project.assetFolders = [...folders].sort();
-  else delete project.assetFolders;
 }
 
 /**

@@ -6,6 +6,7 @@ import { mapSources, type StoredProject, VIMBREL_FORMAT } from '#core/files/pack
 import type { Project } from '#core/records/project.ts';
 import { packProject } from '../files/pack-project.ts';
 import { nextTask } from '../kit/next-frame.ts';
+import { withRealFolders } from '../library/library-folders.ts';
 import { historyState, keepHistory } from '../session/history/history.ts';
 import { currentEntry, isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
@@ -96,7 +97,7 @@ export async function documentText(b: Bridge, project: Project | ExchangedProjec
 
 /** A state with its media under their paths in the project. Those that only the page has are written there first. */
 async function storedForm(b: Bridge, state: StoredProject): Promise<StoredProject> {
-  const named = mapSources(withoutDrawn(state), (source) => b.paths.get(source) ?? source);
+  const named = mapSources(withRealFolders(withoutDrawn(state)), (source) => b.paths.get(source) ?? source);
   const packed = await packProject(named);
   for (const { name, bytes } of packed.media) {
     if (b.saved.has(name)) continue;

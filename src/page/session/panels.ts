@@ -219,6 +219,8 @@ export interface LibraryHandle {
   previewSelected(): void;
   /** Takes files into the library, by default into its current folder; nothing while another import runs. */
   importFiles(files: readonly File[], target?: DropTarget): void;
+  /** The document for a file of its own: it takes the library's folders along when they are those of the disk. */
+  withRealFolders<P extends Partial<Project>>(project: P): P;
   /** Files are coming in, which are lost when another project opens. */
   readonly isImporting: boolean;
   /** Another project is open now: the library shows its top level. */

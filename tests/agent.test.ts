@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createToolbench } from '#desktop/cli/testing/tool.ts';
 import { picture, type Served } from '#desktop/service/testing/served-project.ts';
 import { builtTool, type ToolAnswer } from './support/built-tool.ts';
-import { serveEditor } from './support/editor.ts';
+import { says, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 import { inkIn } from './support/ink.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
@@ -311,7 +311,12 @@ test('an export is published whole, and nothing is left of one that the person s
   }
 
   const before = readdirSync(join(service.root, 'renders'));
+  await page.click('#render');
   const stopped = run('export', '--format', 'png-zip');
+  await page.locator('#cancelExport').waitFor();
+  // Who was choosing meanwhile reads why nothing comes of it.
+  await page.click('#exportStart');
+  await says(page, '다른 내보내기가 끝난 뒤에 다시 시도하세요.');
   await page.click('#cancelExport');
   expect((await stopped).error).toBeTruthy();
   await page.locator('#renderStatus', { hasText: '출력을 취소했어요' }).waitFor();

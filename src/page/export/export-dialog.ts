@@ -120,8 +120,14 @@ function exportName(): string {
   return `vimbrel_${new Date().toISOString().slice(0, 19).replace(/\D/g, '')}`;
 }
 
+/** An agent may have begun one while the person chose. */
+function isAnotherRunning(): boolean {
+  if (session.exporting) status(t('다른 내보내기가 끝난 뒤에 다시 시도하세요.'));
+  return session.exporting;
+}
+
 async function browserExport(format: FileFormat): Promise<void> {
-  if (session.exporting) return;
+  if (isAnotherRunning()) return;
   const { extension, type, label } = FILES[format];
   const baseName = exportName();
   let sink: Sink;
@@ -132,8 +138,7 @@ async function browserExport(format: FileFormat): Promise<void> {
     if ((error as Error).name !== 'AbortError') showError(error);
     return;
   }
-  if (session.exporting) {
-    // An agent began one while the picker was open.
+  if (isAnotherRunning()) {
     await sink.abort().catch(() => {});
     return;
   }
@@ -197,7 +202,7 @@ function progressed(
 
 /** The frame that the playhead stands on, with its transparency. */
 async function framePng(): Promise<void> {
-  if (session.exporting) return;
+  if (isAnotherRunning()) return;
   const frame = shownFrame();
   try {
     const [picture] = await renderFrames(await project(), [frame], { mediaUrl });

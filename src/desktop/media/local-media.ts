@@ -119,6 +119,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const isMatroska = extensionOf(relative) === 'mkv' && isPlainH264(video);
     const isPlayable =
       !forceProxy &&
+      !video?.interlaced &&
       playsNatively(facts, isMatroska ? 'mp4' : extensionOf(relative)) &&
       !(facts.late && !fitsMp4) &&
       !(video?.codec === 'h264' && (await readIn(file, hasOpenGroups))) &&

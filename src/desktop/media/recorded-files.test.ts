@@ -29,6 +29,8 @@ test.concurrent.each(RECORDED)('%s comes out as it went in', async (_, film) => 
   const { name, expected = (frame) => frame, shown = [film.width, film.height] } = film;
   await recordFilm(film, join(root, name));
   const prepared = await media.prepare(name);
+  const { video } = await media.probe(prepared.path);
+  expect(video, 'browsers would show both moments at once').not.toHaveProperty('interlaced');
   const [width, height] = displaySize(prepared.video!);
   expect([width, height]).toEqual(shown);
   expect(prepared.video!.fps).toBe(RATE);

@@ -1,5 +1,6 @@
 /** Reads video clips by the page's own decoders, no more of them at once than the machine takes. */
 import { createSerialQueue } from '#core/base/serial-queue.ts';
+import { mayHoldFields } from '#core/formats/h264-setup.ts';
 import { readVideoTrack, type VideoTrack } from '#core/formats/mp4-reader.ts';
 import { mediaPolicy } from '#core/media/adaptive-media.ts';
 import { mediaBlob, mediaSize } from '#core/media/media-store.ts';
@@ -69,11 +70,15 @@ export function sequentialFrames(
     return track;
   }
 
-  /** The original, unless its copy holds the same pictures: that one names all of their colours, as decoders need it. */
+  /**
+   * The original, unless its copy holds the same pictures: that one names all of their colours, as decoders need it. Two moments
+   * in one picture are parted only in the copy.
+   */
   async function bestFile({ src, originalSrc }: Layer): Promise<string> {
     if (!originalSrc) return src;
     const [copy, original] = [await trackOf(src), await trackOf(originalSrc)];
-    return copy && original && holdSamePictures(copy, original) ? src : originalSrc;
+    const isCopyBetter = copy && original && (holdSamePictures(copy, original) || mayHoldFields(original));
+    return isCopyBetter ? src : originalSrc;
   }
 
   function addClip(clip: VideoClip): () => void {

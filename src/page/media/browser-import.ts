@@ -94,9 +94,10 @@ export async function browserVideo(
   if (playable === 'video/webm' && probe.hasAlpha && !(await hasVisibleParts(source))) {
     return convertOpaque({ ...source, probe: { ...probe, hasAlpha: false } });
   }
-  const isExact = playable !== null && !probe.video.isHdr && (await seeksWell(file));
+  const { interlaced, isHdr, leavesColours } = probe.video;
+  const isExact = playable !== null && !isHdr && !interlaced && (await seeksWell(file));
   const showsPictures = isExact && (await playsFile(file, playable));
-  if (showsPictures && isHeard(probe) && !probe.video.leavesColours && !probe.late) {
+  if (showsPictures && isHeard(probe) && !leavesColours && !probe.late) {
     return imported(register(file, playable), probe, probe.fps > 0 ? probe.fps : USUAL_FPS, probe.hasAlpha);
   }
   const known = { ...source, showsPictures };
@@ -181,10 +182,11 @@ function canRewrap({ extension, probe, showsPictures }: Source): boolean {
   const { video, width, height } = probe;
   // FFmpeg in the page can't decode AV1.
   if (showsPictures || video?.codec === 'av1') return true;
+  if (video?.interlaced) return false;
   const isPlain = video?.codec === 'h264' && !video.isHdr && width % 2 === 0 && height % 2 === 0;
   const isKept = isPlain && video.pixelFormat === 'yuv420p';
   if (ROUNDS_TIMES.test(extension)) return isKept;
-  if (/^(?:ts|m2?ts)$/.test(extension)) return isKept && video.steady && !video.interlaced;
+  if (/^(?:ts|m2?ts)$/.test(extension)) return isKept && video.steady;
   return playableType(extension) === 'video/mp4' && isPlain && video.steady;
 }
 

@@ -231,6 +231,13 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
     },
   ],
   [
+    'a camcorder whose pictures hold two moments, H.264',
+    {
+      ...{ name: 'fields.mp4', ...small, expected: (frame) => frame - (frame % 2) },
+      args: ['-vf', 'tinterlace=interleave_top,fps=30', ...x264, '-flags', '+ildct+ilme'],
+    },
+  ],
+  [
     'a camcorder that writes no list of its key pictures',
     {
       ...{ name: 'camcorder.mts', ...small },

@@ -18,7 +18,6 @@ import type { JobContext, MediaJobs, MediaStatus } from './media-jobs.ts';
 
 const WAVEFORM_RATE = 8000;
 const MAX_PITCH = 12;
-const NORMALIZED = { op: 'audio-normalized', version: 2 };
 const WAVE_HEAD = 65_536;
 /** Seconds before a silent stretch in which a sound may have ended. */
 const ENDING = 5;
@@ -70,14 +69,14 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
     if (!valid) throw new Error('Invalid audio range');
     const info = await probe(relative);
     const { id } = await jobs.identity(relative);
-    const whole = join(jobs.folderOf(id, NORMALIZED), 'source.wav');
+    const whole = join(jobs.folderOf(id, wholeSound(info)), 'source.wav');
     const filters = soundFilters(range, info.audio?.mono ?? false);
 
     const decode = async (normalized: boolean) => {
       // A film's sound may be shorter than its pictures; the whole recovered sound shows where it ends.
       let isOver = normalized || atSourceEnd(start, info.duration);
       const isSound = (file: string) => isPcm(file, isOver);
-      const options = { op: 'audio', version: 5, normalized, ...range };
+      const options = { op: 'audio', version: 5, normalized, ...range, ...beginning(info) };
       const ready = join(jobs.folderOf(id, options), DECODED_SOUND);
       // Conversions of long films may take all turns.
       if (await isSound(ready)) return ready;
@@ -88,7 +87,7 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
           async (temporary) => {
             const seek = Math.max(0, start - lead);
             const { code } = await job.run([
-              ...['-hide_banner', '-y', ...(seek > 0 ? ['-ss', decimal(seek)] : [])],
+              ...['-hide_banner', '-y', ...seekTo(seek, normalized ? {} : beginning(info))],
               ...mediaInputArgs(normalized ? whole : job.file),
               ...(normalized ? FIRST_SOUND : soundOf(info)),
               ...['-af', filters, '-t', decimal(length), '-ac', '2', '-f', 's16le', temporary],
@@ -117,10 +116,11 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
 
   /** The whole sound as plain samples, for files that can't be decoded from the middle. */
   function normalizedAudio(relative: string, info: LocalProbe): Promise<string> {
-    return jobs.task(relative, NORMALIZED, (job) =>
+    return jobs.task(relative, wholeSound(info), (job) =>
       resultFile(job, 'source.wav', async (temporary) => {
         const { code } = await job.run([
-          ...['-hide_banner', '-y', ...mediaInputArgs(job.file), ...soundOf(info)],
+          ...['-hide_banner', '-y', ...seekTo(0, beginning(info))],
+          ...[...mediaInputArgs(job.file), ...soundOf(info)],
           ...['-c:a', 'pcm_s16le', '-ar', '48000', '-rf64', 'auto', temporary],
         ]);
         job.signal.throwIfAborted();
@@ -133,12 +133,21 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
   async function pitched(relative: string, pitch = 0): Promise<string> {
     if (!Number.isFinite(pitch) || Math.abs(pitch) > MAX_PITCH) throw new Error('Invalid pitch');
     const info = await probe(relative);
-    return jobs.task(relative, { op: 'pitched', version: 2, pitch }, (job) =>
+    return jobs.task(relative, { op: 'pitched', version: 2, pitch, ...beginning(info) }, (job) =>
       resultFile(job, 'pitch.m4a', (temporary) => shiftPitch(job, info, pitch, temporary)),
     );
   }
 
   return { waveform, audio, pitched };
+}
+
+/** Seconds before time 0 at which a file begins. FFmpeg counts from there, and browsers from 0. */
+const beginning = ({ video }: LocalProbe): { early?: number } => (video?.early ? { early: video.early } : {});
+
+const wholeSound = (info: LocalProbe) => ({ op: 'audio-normalized', version: 2, ...beginning(info) });
+
+function seekTo(time: number, { early = 0 }: { early?: number }): string[] {
+  return time + early > 0 ? ['-ss', decimal(time + early)] : [];
 }
 
 /** The track that browsers play. */
@@ -165,7 +174,8 @@ async function shiftPitch(
   const rate = Math.round(48_000 * factor);
   const filters = `aresample=48000,asetrate=${rate},aresample=48000,atempo=${decimal(1 / factor)}`;
   const args = [...soundOf(info), '-af', filters, '-c:a', 'aac', '-b:a', '160k', output];
-  const { code } = await run(['-hide_banner', '-y', ...mediaInputArgs(file), ...args]);
+  const input = [...seekTo(0, beginning(info)), ...mediaInputArgs(file)];
+  const { code } = await run(['-hide_banner', '-y', ...input, ...args]);
   if (code !== 0) throw new Error('Local pitch conversion failed');
 }
 

@@ -66,6 +66,9 @@ function register(data: ArrayBuffer | Blob, type: string): string {
   return source;
 }
 
+/** Seconds before time 0. Browsers leave out what comes before, and FFmpeg begins with it: the film's sound would be so late. */
+const EARLIEST_START = 0.015;
+
 /** A file that should be a film has no pictures, but a sound that can be used. */
 export class SoundAlone extends Error {}
 
@@ -94,10 +97,11 @@ export async function browserVideo(
   if (playable === 'video/webm' && probe.hasAlpha && !(await hasVisibleParts(source))) {
     return convertOpaque({ ...source, probe: { ...probe, hasAlpha: false } });
   }
-  const { interlaced, isHdr, leavesColours } = probe.video;
+  const { early = 0, interlaced, isHdr, leavesColours } = probe.video;
   const isExact = playable !== null && !isHdr && !interlaced && (await seeksWell(file));
   const showsPictures = isExact && (await playsFile(file, playable));
-  if (showsPictures && isHeard(probe) && !leavesColours && !probe.late) {
+  const isOnTime = !probe.late && early < EARLIEST_START;
+  if (showsPictures && isHeard(probe) && !leavesColours && isOnTime) {
     return imported(register(file, playable), probe, probe.fps > 0 ? probe.fps : USUAL_FPS, probe.hasAlpha);
   }
   const known = { ...source, showsPictures };

@@ -303,6 +303,13 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
     },
   ],
   [
+    'fragments whose sound begins before the pictures',
+    {
+      ...{ name: 'recording.mp4', ...small },
+      args: [...x264, '-movflags', 'frag_keyframe+empty_moov+delay_moov'],
+    },
+  ],
+  [
     'fragments that lean on those before',
     {
       ...{ name: 'open-fragments.mp4', ...small, late: 2, expected: (frame) => Math.max(0, frame - 2) },

@@ -159,6 +159,7 @@ test('pictures that the browser can not draw become PNG files', async () => {
 
   const damaged = new File(['no picture'], 'a.heic');
   await expect(browserImageConvert(damaged, 'heic')).rejects.toThrow('browser (For HEIC, export as JPG');
+  await expect(browserImageConvert(damaged, 'tiff')).rejects.toThrow('(Save it as PNG in another program');
   await expect(browserImageConvert(damaged, 'psd')).rejects.toThrow('converted in your browser.');
   const huge = new File([new Uint8Array(101 * 2 ** 20)], 'huge.psd');
   await expect(browserImageConvert(huge, 'psd')).rejects.toThrow('no larger than 100MB');

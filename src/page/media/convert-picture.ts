@@ -33,11 +33,14 @@ export async function browserImageConvert(
   });
   const png = outputs['out.png'] as ArrayBuffer | undefined;
   if (code !== 0 || !png || (await isMisreadTiff(file))) {
-    const hint = /^(heic|heif|hif)$/.test(extension)
-      ? t(' (HEIC는 사진 앱에서 JPG로 내보낸 뒤 추가해 주세요)')
-      : '';
-    throw new Error(t`${file.name}: 이 형식은 브라우저에서 변환할 수 없어요${hint}.`);
+    throw new Error(t`${file.name}: 이 형식은 브라우저에서 변환할 수 없어요${hintFor(extension)}.`);
   }
   if (png.byteLength > LARGEST_PNG) throw new Error(t('변환한 이미지가 너무 큽니다. 해상도를 줄여 주세요.'));
   return { src: registerMedia(new Blob([png], { type: 'image/png' })) };
+}
+
+/** How a picture of this kind can be brought in all the same. */
+function hintFor(extension: string): string {
+  if (/^(?:heic|heif|hif)$/.test(extension)) return t(' (HEIC는 사진 앱에서 JPG로 내보낸 뒤 추가해 주세요)');
+  return /^tiff?$/.test(extension) ? t(' (다른 프로그램에서 PNG로 저장한 뒤 추가해 주세요)') : '';
 }

@@ -1,6 +1,10 @@
 import type { Texts } from './texts.ts';
 
 export const importing: Texts = {
+  ' (다른 프로그램에서 PNG로 저장한 뒤 추가해 주세요)': [
+    ' (Save it as PNG in another program first)',
+    '（別のソフトでPNGとして保存してから追加してください）',
+  ],
   ' (HEIC는 사진 앱에서 JPG로 내보낸 뒤 추가해 주세요)': [
     ' (For HEIC, export as JPG from your photo app first)',
     '（HEICは写真アプリからJPGで書き出してから追加してください）',

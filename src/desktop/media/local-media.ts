@@ -207,12 +207,15 @@ export function createLocalMedia(options: LocalMediaOptions) {
     if (facts.alpha) return { ready: false, reason: 'alpha' };
     if (Math.max(...displaySize(facts.video)) <= SMALL_SIDE) return { ready: false, reason: 'small' };
     const [width, height] = scrubSize(facts.video);
+    // Where the page plays a copy of the film, that may show its pictures at other times.
+    const { path } = await prepare(relative);
+    const { video } = await probe(path);
     const name = 'scrub.mp4';
-    const copy = await jobs.task(relative, { op: 'scrub', display: DISPLAY, height }, async (job) => {
+    const copy = await jobs.task(path, { op: 'scrub', display: DISPLAY, height }, async (job) => {
       await resultFile(job, name, (temporary) =>
         convert(job, 'scrub', relative, facts, [
           ...mediaInputArgs(job.file),
-          ...scrubArgs(facts.video!),
+          ...scrubArgs(video!),
           ...['-progress', 'pipe:2', temporary],
         ]),
       );

@@ -1,6 +1,6 @@
 /** What phones and other recorders write, read as the editor does: a card of colours that shows the number of each frame. */
 import { execFile } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -67,6 +67,14 @@ test.concurrent.each(RECORDED)('%s comes out as it went in', async (_, film) => 
 
     const sound = readFileSync(await media.audio(path, { start: 0, length: COUNT / RATE }));
     expect(soundDelay(new Int16Array(new Uint8Array(sound).buffer), film)).toBeLessThan(0.015);
+  }
+  const scrubbed = await media.scrub(name);
+  if (scrubbed.ready) {
+    copyFileSync(media.cacheFile(scrubbed.key, scrubbed.name), join(root, `${name}-scrub.mp4`));
+    const cards = await cardsFrom(`${name}-scrub.mp4`, 0);
+    expect(cards.map(({ number }) => number).slice(0, COUNT)).toEqual(
+      Array.from({ length: COUNT }, (_, at) => expected(at)),
+    );
   }
   if (!prepared.proxy) return;
   const copy = await media.probe(prepared.path);

@@ -247,7 +247,7 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
   [
     'an old camera, MPEG',
     {
-      ...{ name: 'old.mpg', ...small, expected: (frame) => Math.max(0, frame - 1) },
+      ...{ name: 'old.mpg', width: 656, height: 368, expected: (frame) => Math.max(0, frame - 1) },
       args: ['-c:v', 'mpeg2video', '-q:v', '2', '-bf', '2', '-c:a', 'mp2'],
     },
   ],

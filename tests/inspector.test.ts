@@ -70,7 +70,7 @@ test('a text box keeps its padding while the first digits of its new width are t
   expect(await Promise.all(shown)).toEqual(['900', '300', '60']);
 });
 
-test('a width that is typed for several clips is that of each, in one step', async () => {
+test('a width that is typed for several clips is that of each, and a reset is for all', async () => {
   const shape = { type: 'rectangle', strokeEnabled: false };
   const sizes = { wide: [400, 200], tall: [100, 300] } as const;
   const layers = Object.entries(sizes).map(([id, [width, height]]) => ({
@@ -103,6 +103,16 @@ test('a width that is typed for several clips is that of each, in one step', asy
   await page.press('#mediaWidth', 'Enter');
   expect(await widths()).toEqual(['600', '600']);
   await page.click('#undo');
+  expect(await widths()).toEqual(before);
+
+  // The selected one has the usual size already.
+  await barOf('wide').click();
+  await page.click('[data-group="basic"]');
+  await page.click('[data-tab="place"]');
+  await page.fill('#scale', '2');
+  await page.press('#scale', 'Enter');
+  await barOf('tall').click({ modifiers: ['Shift'] });
+  await page.click('#resetPlacement');
   expect(await widths()).toEqual(before);
 });
 

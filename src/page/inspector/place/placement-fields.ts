@@ -99,6 +99,13 @@ export function installPlacementFields(): void {
     const clip = active();
     if (!clip) return;
     resetPlacement(clip);
+    // Those that are picked with it stay where they are.
+    for (const peer of bulkPeers()) {
+      const { x, y } = peer.placement;
+      resetPlacement(peer);
+      Object.assign(peer.placement, { x, y });
+    }
+    session.bulkEdit = null;
     recordEdit();
   });
   control('groupFrameRestore').addEventListener('click', showWholeGroup);

@@ -171,13 +171,14 @@ function shareFraming({ alphaSelection: before }: Layer, main: Layer, peers: rea
   }
 }
 
+/** Elsewhere nobody could see a shadow, a mask or a blend mode, or take them away. */
+export const canHaveLooks = ({ focus, src }: Layer) => !focus && !isAudioSource(src);
+
 /** Shadows and masks have settings of their own, of which only those that changed are shared. */
 function shareLooks(before: Layer, after: Layer, peers: readonly Layer[]): void {
   const patch = patchOf(looksOf(before), looksOf(after));
   if (!Object.keys(patch.set).length && !patch.del.length) return;
-  for (const peer of peers) {
-    // There nobody could see them, or take them away.
-    if (peer.focus || isAudioSource(peer.src)) continue;
+  for (const peer of peers.filter(canHaveLooks)) {
     const mask = mergedMask(before.mask, after.mask, peer.mask);
     const shadow = before.shadow && after.shadow && peer.shadow;
     const merged = shadow && changedAlike(shadow, before.shadow!, after.shadow!);

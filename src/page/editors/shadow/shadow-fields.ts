@@ -6,6 +6,7 @@ import type { Layer } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { bindFields, type NumberField } from '../../kit/fields.ts';
+import { bulkPeers, canHaveLooks } from '../../session/bulk-edit.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { editedClip } from '../../session/commands/subjects.ts';
 import { active } from '../../session/session.ts';
@@ -64,7 +65,12 @@ export function installShadowFields(start: (isOn: boolean) => void): () => void 
     const clip = active();
     if (!name || !clip) return;
     const { angle, ...look } = SHADOW_PRESETS[name as keyof typeof SHADOW_PRESETS];
-    changeShadow(clip, clip.shadow?.followLight ? look : { ...look, angle });
+    const lookOf = ({ shadow }: Layer) => (shadow?.followLight ? look : { ...look, angle });
+    changeShadow(clip, lookOf(clip));
+    // All picked clips get the whole look, also what the selected one has of it already.
+    for (const peer of bulkPeers().filter(canHaveLooks)) {
+      peer.shadow = { ...(peer.shadow ?? clip.shadow!), ...lookOf(peer) };
+    }
     recordEdit();
   });
 

@@ -2,6 +2,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { DEFAULT_SHADOW, SHADOW_PRESETS } from '#core/effects/looks/shadow.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import type { EffectSegment, Point } from '#core/records/effects.ts';
@@ -247,6 +248,16 @@ test('a shadow goes with the pointer, by its corners and to its clip, also in a 
   );
   expect(document.body.classList.contains('shadow-editing')).toBe(false);
   expect(askEditors((editor) => editor.align?.('left'))).toBeNull();
+});
+
+test('a ready-made shadow is that of all picked clips, whatever the selected one has of it already', () => {
+  open({ shadow: { ...DEFAULT_SHADOW, ...SHADOW_PRESETS.hard } });
+  layer('b').shadow = { ...blue };
+  session.multiSelection = new Set(['a', 'b']);
+  session.bulkEdit = 'clip';
+  find('[data-preset="hard"]').click();
+  session.bulkEdit = null;
+  expect(layer('b').shadow).toEqual({ color: blue.color, ...SHADOW_PRESETS.hard });
 });
 
 test('the picture around a group is not dimmed while a shadow is edited', () => {

@@ -53,6 +53,10 @@ test('where a text is parted', () => {
     '明日は家にいます。',
   ]);
   expect(splitText('雨なので、家にいます。', 10)).toEqual(['雨なので、', '家にいます。']);
+  expect(splitText('はい、今日は新しい動画編集ソフトの使い方を最初から説明します。', 20)).toEqual([
+    'はい、今日は新しい動画編集ソフトの',
+    '使い方を最初から説明します。',
+  ]);
   expect(splitText('𠮷野家𠮷野家', 4)).toEqual(['𠮷野家', '𠮷野家']);
   expect(splitText('野家野𠮷野家', 4)).toEqual(['野家野', '𠮷野家']);
 });

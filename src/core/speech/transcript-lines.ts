@@ -56,6 +56,8 @@ const BREAKS = [
   { pattern: /[.!?…](?=\s)|[。！？](?=[^。！？」』）”])/g, length: 1, weight: 0.4 },
   { pattern: /,(?=\s)|[，、](?=.)/g, length: 1, weight: 0.7 },
   { pattern: /\s/g, length: 0, weight: 1 },
+  // Japanese words end in hiragana, and mostly begin with another script.
+  { pattern: /(?<=\p{sc=Hiragana})(?=[\p{sc=Han}\p{sc=Katakana}])/gu, length: 0, weight: 2 },
 ] as const;
 
 /** Pieces of about equal length, parted where the text pauses. */

@@ -80,6 +80,10 @@ describe('a counting number', () => {
     expect(endsAt({ to: 2027 }, 'friends')).toMatchObject({ to: 2027 });
     expect(endsAt({ to: 5 }, '1,000 friends')).toMatchObject({ to: 5 });
     expect(endsAt({ from: 10_000, to: 2027 }, '10000')).toMatchObject({ to: 2027 });
+    // The panel has said how the number is written, not the words.
+    const chosen = { to: 2027, decimals: 1, grouping: true };
+    expect(endsAt(chosen, 'At 2027')).toMatchObject(chosen);
+    expect(endsAt(chosen, 'In 2030')).toMatchObject({ ...chosen, to: 2030 });
     // Switched on before there was any.
     expect(endsAt({ to: 100 }, '2,500 friends', 'Friends')).toMatchObject({ to: 2500 });
     expect(endsAt({ to: 100 }, '0 friends', 'Friends')).toMatchObject({ to: 100 });

@@ -161,8 +161,12 @@ export function countToWords<T extends Pick<TextRecord, 'content' | 'count'>>(
   wordsBefore: string,
 ): T {
   const { count, content } = text;
-  if (!count || count.to !== (numberInWords(wordsBefore)?.to ?? USUAL_COUNT)) return text;
+  const before = numberInWords(wordsBefore);
+  if (!count || count.to !== (before?.to ?? USUAL_COUNT)) return text;
   const next = numberInWords(content);
   const isCounted = next && Math.abs(next.to) <= LARGEST_COUNT && next.to !== count.from;
-  return isCounted ? { ...text, count: { ...count, ...next } } : text;
+  if (!isCounted) return text;
+  // What is written as before may have been chosen otherwise for the counter.
+  const news = Object.entries(next).filter(([key, value]) => value !== before?.[key as keyof TextCounter]);
+  return { ...text, count: { ...count, ...Object.fromEntries(news) } };
 }

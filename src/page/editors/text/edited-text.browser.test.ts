@@ -143,6 +143,24 @@ test('a saved style with a counter counts to what a text says, or to where it co
   }
 });
 
+test('a number is written as the panel says, and counts where it did under a new look', async () => {
+  openProject([
+    title('a', '1000 songs', { count: { to: 1000 } }),
+    title('b', 'Top 10', { count: { to: 100 } }),
+  ]);
+  selectAlone(layer('a'));
+  const grouping = motionFields.checks!.find(({ id }) => id === 'textCountGrouping')!;
+  for (const isOn of [false, true]) {
+    const draft = editedText.record()!;
+    grouping.write(draft, isOn);
+    editedText.commit(draft);
+    await expect.poll(() => layer('a').text!.count!.grouping).toBe(isOn);
+  }
+  selectAlone(layer('b'));
+  await relookTexts(() => ({ color: '#112233' }));
+  expect(layer('b').text).toMatchObject({ color: '#112233', count: { to: 100 } });
+});
+
 test('a new font is for the text that was selected when its file was chosen', async () => {
   document.body.insertAdjacentHTML(
     'beforeend',

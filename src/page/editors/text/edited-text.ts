@@ -84,7 +84,8 @@ export async function relookTexts(patch: (text: TextRecord) => StylePatch): Prom
     ids,
     build(text) {
       const look = patch(text);
-      return countToWords(patchTextStyle(text, look), look.content ?? '');
+      const changed = patchTextStyle(text, look);
+      return look.count ? countToWords(changed, look.content ?? '') : changed;
     },
   });
 }

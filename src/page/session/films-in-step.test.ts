@@ -8,6 +8,7 @@ import { registerMedia, soundOf } from '#core/media/media-store.ts';
 import { mergeDocuments } from '#core/merge/merge-documents.ts';
 import { clipPlacement, soundingClips } from '#core/mix/clip-sound.ts';
 import type { Layer } from '#core/records/project.ts';
+import { clipGain } from '#core/sound/audio-dsp.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { splitAtPlayhead } from './commands/clip-commands.ts';
 import { keepClipParts, soundPartners } from './commands/clip-parts.ts';
@@ -257,6 +258,18 @@ test('a film that a group hides a part of can still be drawn out after it was tu
   expect(seenFrom([{ reverse: true }])).toEqual([backwards(0.5, 2), backwards(0, 4)]);
   expect(seenFrom([{ reverse: true }, { reverse: undefined }])).toEqual([pass, close(run(0, 4))]);
   expect(seenFrom([{ loop: true }])).toEqual([pass, [...pass, ...pass, ...pass, ...pass].slice(0, 5 * FPS)]);
+});
+
+test('a sound fades where it is heard to begin and to end, also in a trimmed group', () => {
+  openProject(placed('one', 4, 8, film), { durationInFrames: 12 * FPS });
+  layer('one').timing = { start: 5, end: 7 };
+  recordEdit();
+  for (const patch of [{ fadeIn: 1 }, { fadeOut: 0.5 }]) changeLiveVideo('one-sound', patch);
+  expect(recordEdit()).toBe(true);
+  const [sound] = soundingClips(savable(session.state));
+  const levelAt = (time: number) => clipGain(sound!.video!, time - sound!.timing!.start, 2);
+  expect([5, 5.5, 6, 6.75, 7].map(levelAt)).toEqual([0, 0.5, 1, 0.5, 0]);
+  expect(played()[6 * FPS]).toEqual({ seen: [expect.closeTo(2)], heard: [expect.closeTo(2)] });
 });
 
 test('a film with its sound gets a typed speed as that of its group, which the other one can have trimmed meanwhile', () => {

@@ -11,7 +11,7 @@ import {
 } from '#core/clips/clips.ts';
 import { shownVideo } from '#core/clips/content.ts';
 import { partnersOf, soundsLeftBehind } from '#core/clips/own-sounds.ts';
-import { normalizeVideo } from '#core/clips/playback.ts';
+import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import {
   clipSpan,
@@ -51,6 +51,7 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   const { state } = session;
   const clip = clipById(id)!;
   if (!isRetiming(patch)) {
+    if (isAudioSource(clip.src)) cutAtFades(clip, patch);
     playOtherwise(id, patch);
     return;
   }
@@ -156,6 +157,12 @@ function cutBeforeTurn(ids: readonly string[], clip: Layer): void {
     end: clipEnd(clip, projectSeconds(state)) < end - leastOverlap(state),
   };
   cutOff(ids, { start: isWithin.end ? start : -Infinity, end: isWithin.start ? end : Infinity });
+}
+
+/** A sound fades at its own edges, where nobody would hear it if the group hides them. Takes from it what lies behind the fade. */
+function cutAtFades(clip: Layer, { fadeIn, fadeOut }: VideoPatch): void {
+  const { start, end } = groupWindow(session.state, clip);
+  cutOff([clip.id], { start: fadeIn ? start : -Infinity, end: fadeOut ? end : Infinity });
 }
 
 /** Takes from clips what lies outside of a span of time. */

@@ -45,7 +45,7 @@ const playedClip: Subject<PlayingClip> = {
 function change({ id }: PlayingClip, patch: VideoPatch): void {
   const edit = () => changeLiveVideo(id, patch);
   // Going back to the last step touches every clip, which a volume on its way needn't wait for.
-  if (isRetiming(patch)) copyLastStep().change(edit);
+  if (isRetiming(patch) || 'fadeIn' in patch || 'fadeOut' in patch) copyLastStep().change(edit);
   else edit();
   if (session.playing) setPlaying(false);
 }

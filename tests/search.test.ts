@@ -2,6 +2,7 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createDesk, type Desk, type StartedApplication } from './support/application.ts';
 import { builtTool, type ToolAnswer } from './support/built-tool.ts';
@@ -158,7 +159,13 @@ test('an agent finds pictures, scenes and sounds apart, and shows the person one
   expect(found.audioMatches[0]).toMatchObject({ evidence: 'audio', range: { start: 0, end: 4 } });
   const { elementMatches } = await tool('timeline', 'search', 'red', '--kind', 'clip');
   expect(elementMatches[0]).toMatchObject({ id: 'film', time: 4.5, membershipPath: [{ id: 'group' }] });
-  expect(await tool('timeline', 'seek', 'clip', 'film', '--time', '0.5')).toMatchObject({ time: 4.5 });
+  const press = (type: string) => run(`get('stage').dispatchEvent(new PointerEvent('${type}'))`);
+  await press('pointerdown');
+  const sought = tool('timeline', 'seek', 'clip', 'film', '--time', '0.5');
+  // Who drags something stays there.
+  await expect(Promise.race([sought, wait(3000, 'waits')])).resolves.toBe('waits');
+  await press('pointerup');
+  expect(await sought).toMatchObject({ time: 4.5 });
   expect((await tool('state')).playhead).toMatchObject({ time: 4.5 });
   expect(await tool('timeline', 'seek', 'clip', 'green')).toMatchObject({ sceneId: 'opening', frame: 0 });
   expect(await run(`return document.querySelector('[data-scene-id="opening"]').ariaPressed`)).toBe('true');

@@ -26,7 +26,8 @@ export async function prepareRun(run: AgentRun): Promise<void> {
   if (args.projectId !== undefined && args.projectId !== b.info.projectId) {
     throw new Error('Project ID does not match the connected editor');
   }
-  if (RENDERING.has(op)) await gesturesEnded();
+  // Nor may the playhead and the selection leave what the person drags, or has opened a menu for.
+  if (RENDERING.has(op) || args.action === 'seek') await gesturesEnded();
   // Until then the page shows nothing, and would tell of an empty project.
   if (op === 'state' && b.initializing) await waitForBridgeQueue(b).catch(() => {});
   if (op === 'state' && args.comparisonId !== undefined) {

@@ -151,10 +151,8 @@ function isPartLeft(clip: Layer, before: ReadonlyMap<string, Layer>, { layers }:
   const [start, end] = contentEdges(clip);
   return layers.some((other) => {
     if (other.id === clip.id) return false;
+    if (familyOf(other) !== familyOf(clip)) return false;
     const isNew = !before.has(other.id);
-    // Agents go on with a film in a clip that names nothing but its file.
-    const isOfFilm = isNew && clip.video !== undefined && other.src === clip.src;
-    if (familyOf(other) !== familyOf(clip) && !isOfFilm) return false;
     const [from, to] = contentEdges(other);
     return from < (isNew ? end - SAME_TIME : start + SAME_TIME) && to > start + SAME_TIME;
   });

@@ -38,6 +38,16 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'another part of the file of a take that both have deleted lies where the agent puts it',
+    layers: [{ ...takes[0], video: { start: 0, end: 4 } }, takes[2]!, takes[3]!],
+    local: [person('rippleRemove', { clip: 'take0' })],
+    remote: [
+      agent('rippleRemove', { clip: 'take0' }),
+      agent('insertFilm', { before: 'take3', id: 'new', length: 1.2 }),
+    ],
+    form: 'saved',
+  },
+  {
     name: 'sounds go on with their films behind a still where the other person has ended that take just there, and cut the next one',
     layers: takes,
     local: [person('freeze', { clip: 'take1', at: 22, duration: 1, id: 'hold' })],

@@ -19,6 +19,16 @@ import {
 
 testMerges([
   {
+    name: 'the agent’s picture goes along with a group that makes room for the person’s clip though they have moved the first sound in it back',
+    layers: held,
+    local: [
+      person('move', { clip: 'music', by: -1.2 }),
+      person('insert', { before: 'box', id: 'insert', length: 1.2 }),
+    ],
+    remote: [agent('newMember', { id: 'new', group: 'box', from: 1.6, length: 3.5 })],
+    form: 'opened',
+  },
+  {
     name: 'a take stays as far behind the one with which a person groups it, and which they make faster, though another one deletes a take between them with its gap',
     layers: [0, 4, 8, 12].map((start) => ({
       ...{ id: `take${start}`, src: 'talk.mp4', trackId: 'main' },

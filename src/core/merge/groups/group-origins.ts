@@ -55,7 +55,8 @@ function keepOrigin(
   const isLeft =
     isLonger ||
     isEmpty ||
-    (deltas.includes(0) && (deltas.every((delta) => delta === 0) || !edges.every(isOrigins)));
+    (deltas.includes(0) &&
+      (deltas.every((delta) => delta === 0) || (now === group.timing!.start && !edges.every(isOrigins))));
   // All of it has moved, and either end may have been trimmed.
   const [delta = 0] = deltas;
   const isMoved =

@@ -30,6 +30,25 @@ testMerges([
     remote: [agent('speed', { clip: 'one-film', speed: 0.5 })],
   },
   {
+    name: 'what follows a film that the person makes slower lies where they have it though the agent makes only its sound as slow',
+    layers: [...dropped('one', 0, 3), ...dropped('two', 3, 7)],
+    local: [person('speed', { clip: 'one-film-audio', speed: 0.5 })],
+    remote: [agent('speed', { clip: 'one-film-audio', speed: 0.5 })],
+  },
+  {
+    name: 'a sound is as slow as the agent wants it in a group that the person makes much faster',
+    layers: dropped('one', 0, 3),
+    local: [person('speed', { clip: 'one-film-audio', speed: 4 })],
+    remote: [agent('speed', { clip: 'one-film-audio', speed: 0.5 })],
+  },
+  {
+    name: 'what follows a group that the person makes slower lies where they have it though the agent makes the film in that faster',
+    layers: [...dropped('one', 0, 4), ...dropped('two', 4, 8)],
+    local: [person('groupSpeed', { clip: 'one', speed: 0.5 })],
+    remote: [{ ...agent('speed', { clip: 'one-film', speed: 4 }), isByHand: true }],
+    form: 'saved',
+  },
+  {
     name: 'what follows a group that the person makes slower moves as far on where the agent has moved it',
     layers: [...dropped('one', 0, 2), ...dropped('two', 2, 6)],
     local: [person('groupSpeed', { clip: 'one', speed: 0.5 })],

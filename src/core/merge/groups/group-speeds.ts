@@ -52,8 +52,6 @@ export function shareSpeeds([base, local, remote]: Sides): Disputed[] {
     const [isMine, isTheirs] = [own, other].map(
       (rate, index) => !isSameDelta(rate / newPaceAround([local, remote][index]!, before, id), was),
     );
-    if (isMine && !isTheirs) keepFilmSpeeds(base, remote, id, own / was);
-    if (isTheirs && !isMine) keepFilmSpeeds(base, local, id, other / was);
     if (isMine) shareSpeed([base, local, remote], id, true);
     else if (isTheirs) shareSpeed([base, remote, local], id, false);
     if (isMine && isTheirs && !isSameDelta(own, other)) disputed.push({ id, rate: other });
@@ -67,18 +65,12 @@ export function shareSpeeds([base, local, remote]: Sides): Disputed[] {
  * Who gives a film a speed says how fast it is to play. One that fills its group, as a film with its sound does, got that speed after the
  * group has become so much faster, and doesn't get faster again.
  */
-function keepFilmSpeeds(base: Project, side: Project, id: string, factor: number): void {
-  const before = byId(base.layers);
-  const [old, group] = [before.get(id)!, side.layers.find((clip) => clip.id === id)];
-  const held = side.layers.filter((clip) => clip.groupId === id);
+function filmsWithSpeeds({ copies: [, , other], before, old, was, theirRate }: Faster): Layer[] {
+  const held = other.layers.filter((clip) => clip.groupId === old.id);
   const isFilling = (clip: Layer | undefined) =>
     clip?.video && isSameDelta(clipStart(clip), clipStart(old)) && isSameDelta(clipEnd(clip), clipEnd(old));
-  if (!group || !held.every((clip) => isFilling(before.get(clip.id)))) return;
-  const retimed = held.filter((clip) => !isSameDelta(contentRate(clip), contentRate(before.get(clip.id)!)));
-  const isLast = retimed.some((clip) => isSameDelta(clipEnd(clip), clipEnd(group)));
-  for (const { id, timing } of retimed)
-    playApart(side, new Set([id]), before, { at: timing!.start, factor: 1 / factor });
-  if (isLast) group.timing = timeRange(clipStart(group), Math.max(...retimed.map((clip) => clipEnd(clip))));
+  if (!isSameDelta(theirRate, was) || !held.every(({ id }) => isFilling(before.get(id)))) return [];
+  return held.filter((clip) => !isSameDelta(contentRate(clip), contentRate(before.get(clip.id)!)));
 }
 
 /** How fast the new groups play into which one side has put a group. */
@@ -130,7 +122,7 @@ interface Regrouped {
   /** What the other side has put there, and what of that gets faster now. */
   late: readonly Layer[];
   taken: readonly Layer[];
-  /** What is new there, and lasts as long at any speed. */
+  /** What lasts as long there at any speed: it is new, or has got a speed of its own. */
   added: readonly Layer[];
 }
 
@@ -142,6 +134,8 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   const rates = [old, parts[0]!, others[0]!].map(contentRate) as [number, number, number];
   const [was, rate, theirRate] = rates;
   const faster: Faster = { copies, before, old, parts, others, was, rate, theirRate };
+  // Agents move by themselves what is to follow.
+  const follow = isFirst ? followersOf(faster) : undefined;
   const clips = regroupedClips(faster, isFirst);
   const { came, joined, left, late, taken } = clips;
   const { pivot, second, shift, after, theirAfter } = keptMoment(faster, clips, isFirst);
@@ -160,7 +154,7 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
 
   const following = new Set([...joined, ...idsOf(taken)]);
   const stayed = late.filter((clip) => !taken.includes(clip));
-  const staying = new Set([...left, ...idsOf([...stayed, ...clips.added])]);
+  const staying = new Set([...left, ...idsOf(stayed)]);
   const play = (
     project: Project,
     groups: readonly Layer[],
@@ -171,14 +165,13 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
       isOneOf(clip, following, before) &&
       !isIn(clip, groups) &&
       !(project === other && isOneOf(clip, apart, before));
-    const isStaying = (clip: Layer) => isOneOf(clip, staying, before) && isIn(clip, groups);
+    const isStaying = (clip: Layer) =>
+      isIn(clip, groups) && (isOneOf(clip, staying, before) || added.includes(clip));
     const ins = [...more, ...project.layers.filter(isFollowing)];
     regrouped(project, groups, { ins, outs: project.layers.filter(isStaying) }, () =>
       playAround(project, groups, added, { rate, second, after: start }),
     );
   };
-  // Agents move by themselves what is to follow.
-  const follow = isFirst ? followersOf(faster) : undefined;
   play(other, others, theirAfter, { more: along, added: clips.added });
   play(base, [old], after);
   follow?.();
@@ -200,34 +193,40 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   );
 }
 
-/** What follows the group on its track moves with its end in all copies, where it has on the side with the speed. */
+/**
+ * What follows the group on its track moves in all copies where it has on the side with the speed: with the end of the group if it still lies there
+ * on the other side, or else as far as in the base.
+ */
 function followersOf({ copies: [base, side, other], old, parts, others }: Faster): () => void {
   const wayOf = (from: number, to: number) =>
     (nearestFrame(to, base.fps) - nearestFrame(from, base.fps)) / base.fps;
-  const behind = (project: Project, group: Layer) => {
-    const from = clipEnd(group) - leastOverlap(base);
-    return project.layers.filter(
-      (clip) => clipTrackId(clip) === clipTrackId(group) && clipStart(clip) > from,
-    );
-  };
-  const later = behind(base, old);
+  const behind = ({ layers }: Project, track: string, from: number) =>
+    layers.filter((clip) => clipTrackId(clip) === track && clipStart(clip) > from - leastOverlap(base));
+  const later = behind(base, clipTrackId(old), clipEnd(old));
   const [next] = later.toSorted((a, b) => clipStart(a) - clipStart(b));
-  const moved = next && byId(side.layers).get(next.id);
+  const [moved, theirs] = [side, other].map(({ layers }) => byId(layers).get(next?.id ?? ''));
   const way = wayOf(clipEnd(old), clipEnd(parts[0]!));
-  const isAlong = moved && isSameDelta(clipStart(moved) - clipStart(next), way);
+  const isAlong = moved && isSameDelta(clipStart(moved) - clipStart(next!), way);
   if (!isAlong || parts.length > 1 || others.length > 1) return () => {};
-  const rows = [
-    { project: base, group: old, end: clipEnd(old), later },
-    { project: other, group: others[0]!, end: clipEnd(others[0]!), later: behind(other, others[0]!) },
-  ];
+  const group = others[0]!;
+  const [was, is] = [clipEnd(old), clipEnd(group)];
+  // What hasn't gone along with another end there goes as far as in the base.
+  const hasFollowed =
+    !isSameDelta(was, is) && theirs && isSameDelta(clipStart(theirs) - is, clipStart(next!) - was);
+  const isApart = isSameDelta(clipStart(group), clipStart(old)) && !hasFollowed;
+  const theirLater = isApart
+    ? behind(other, clipTrackId(old), Math.min(was, is))
+    : behind(other, clipTrackId(group), is);
   return () => {
-    for (const { project, group, end, later } of rows) {
-      const delta = wayOf(end, clipEnd(group));
+    const way = wayOf(was, clipEnd(old));
+    for (const [project, clips, delta] of [
+      [base, later, way],
+      [other, theirLater, isApart ? way : wayOf(is, clipEnd(group))],
+    ] as const)
       shiftClips(
         project,
-        later.map((clip) => ({ clip, delta })),
+        clips.map((clip) => ({ clip, delta })),
       );
-    }
   };
 }
 
@@ -256,7 +255,7 @@ function regroupedClips(faster: Faster, isFirst: boolean): Regrouped {
   const isNew = (clip: Layer) =>
     !isGroup(clip) && ![clip.id, familyOf(clip), nameBefore(clip.id)].some((id) => before.has(id));
   const added = other.layers.filter((clip) => isIn(clip, others) && isNew(clip) && isCut(clip));
-  return { came, joined, left, late, taken, added };
+  return { came, joined, left, late, taken, added: [...added, ...filmsWithSpeeds(faster)] };
 }
 
 /**

@@ -107,6 +107,9 @@ function shareSplits(sides: Sides): boolean {
 }
 
 function layOut(sides: Sides, { gone, kept, places, shifts }: Layout): void {
+  const rates = new Map(sides[0].layers.map((clip) => [clip.id, contentRate(clip)]));
+  // A film that the other side has made faster by itself is to play just as fast in the end.
+  const isAsFast = (clip: Layer) => (rates.get(clip.id) ?? 1) === contentRate(clip);
   for (const [index, side] of sides.entries()) {
     if (gone.size) removeClips(side, gone);
     /** In the base, what is disputed only moves: the work on it is to be seen. */
@@ -114,8 +117,12 @@ function layOut(sides: Sides, { gone, kept, places, shifts }: Layout): void {
     for (const clip of side.layers) {
       const { rate } = places.get(clip.id) ?? {};
       if (!rate || isLeft(clip) || isSameDelta(contentRate(clip), rate)) continue;
-      if (isGroup(clip)) setGroupSpeed(side, clip.id, rate);
-      else playInPlace(side, clip.id, rate);
+      if (!isGroup(clip)) {
+        playInPlace(side, clip.id, rate);
+        continue;
+      }
+      need(groupDescendants(side, clip.id).every(isAsFast));
+      setGroupSpeed(side, clip.id, rate);
     }
     const laid = side.layers.flatMap((clip): Shift[] => {
       const place = places.get(clip.id);

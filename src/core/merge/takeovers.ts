@@ -130,7 +130,7 @@ export function takeoversSince(
     const isApart = own === 'new' || (own === 'old' && hasMoved);
     // Who draws a new group to the beginning wants it there.
     const isLeft = () => others === 'old' || (others && clipStart(theirs.get(id)!) < SAME_TIME);
-    if (!own && hasMoved && isLeft()) parted.add(id);
+    if (!own && (hasMoved || !isSameDelta(longer, 0)) && isLeft()) parted.add(id);
     const parts = new Set<string>();
     return [
       { id, sound, from: from.id, whole, isEarlier, overlap, delta, drawn: delta, isInFront, isApart, parts },

@@ -49,6 +49,15 @@ testMerges([
     form: 'saved',
   },
   {
+    name: 'a picture that one agent has put into a group gets faster with that, and begins no earlier for taking over from a film outside',
+    layers: [film, next, box],
+    local: [otherAgent('join', { clip: 'next', group: 'box' })],
+    remote: [
+      agent('groupSpeed', { clip: 'box', speed: 2 }),
+      agent('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+  },
+  {
     name: 'what follows a group that the person makes slower moves as far on where the agent has moved it',
     layers: [...dropped('one', 0, 2), ...dropped('two', 2, 6)],
     local: [person('groupSpeed', { clip: 'one', speed: 0.5 })],

@@ -269,6 +269,7 @@ test('a sound fades where it is heard to begin and to end, also in a trimmed gro
   const [sound] = soundingClips(savable(session.state));
   const levelAt = (time: number) => clipGain(sound!.video!, time - sound!.timing!.start, 2);
   expect([5, 5.5, 6, 6.75, 7].map(levelAt)).toEqual([0, 0.5, 1, 0.5, 0]);
+  expect(soundPartners(layer('one-sound')).pictures, 'silence is taken out of both').toHaveLength(1);
   expect(played()[6 * FPS]).toEqual({ seen: [expect.closeTo(2)], heard: [expect.closeTo(2)] });
 });
 

@@ -159,10 +159,17 @@ function cutBeforeTurn(ids: readonly string[], clip: Layer): void {
   cutOff(ids, { start: isWithin.end ? start : -Infinity, end: isWithin.start ? end : Infinity });
 }
 
-/** A sound fades at its own edges, where nobody would hear it if the group hides them. Takes from it what lies behind the fade. */
+/**
+ * A sound fades at its own edges, where nobody would hear it if the group hides them. Takes from it what lies behind the fade. Its picture
+ * is parted there, so that both can still be cut together.
+ */
 function cutAtFades(clip: Layer, { fadeIn, fadeOut }: VideoPatch): void {
   const { start, end } = groupWindow(session.state, clip);
-  cutOff([clip.id], { start: fadeIn ? start : -Infinity, end: fadeOut ? end : Infinity });
+  const isStartHidden = fadeIn && clipStart(clip) < start - SAME_TIME;
+  const isEndHidden = fadeOut && clipEnd(clip) > end + SAME_TIME;
+  if (!isStartHidden && !isEndHidden) return;
+  cutOff([clip.id], { start: isStartHidden ? start : -Infinity, end: isEndHidden ? end : Infinity });
+  cutPartners(clipById(clip.id)!);
 }
 
 /** Takes from clips what lies outside of a span of time. */

@@ -675,6 +675,19 @@ test('a project folder with an old film is converted to one file before anybody 
   await started.application.ended;
 });
 
+test('who quits while the converted project opens is asked nothing, and finds it at the next start', async () => {
+  const root = projectFolder('Autumn');
+  const started = await desk.start(root);
+  const window = await editorOf(started, 'Autumn');
+  const file = join(root, 'Autumn.vbrv');
+  started.file = file;
+  expect(await request(window, 'exportProject({})')).toEqual({ file, usedOnly: false });
+  await started.application.quit();
+  expect(started.questions).toEqual([]);
+  await started.application.ended;
+  expect(readJson(join(desk.folder, 'user/recent.json'))[0].root).toBe(file);
+});
+
 test('a project folder is converted to one file, and that takes another name', async () => {
   const started = await desk.start(projectFolder('Winter'));
   const { projects } = started.application;

@@ -217,10 +217,11 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
       const choice = { usedOnly, includeHistory };
       if (usedOnly || (await canSaveHere(editor))) return (await writeCopy(editor, file, choice)).written;
       return new Promise((answer, fail) => {
-        withoutEdits(editor, async () => {
+        const converted = withoutEdits(editor, async () => {
           let successor = null as Editor | null;
           const { written } = await writeCopy(editor, file, choice, async (copy) => {
-            // The page hears of its copy while that opens.
+            // All is written. Who closes the project now closes its copy, once that has opened.
+            editor.moving = converted.catch(() => {});
             answer(copy);
             successor = await openMoved(editor, file, async () => {}).catch((error) => {
               log(`conversion open: ${errorMessage(error)}`);
@@ -230,7 +231,8 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
           });
           answer(written);
           if (successor) await giveWayToCopy(editor, successor);
-        }).catch(fail);
+        });
+        converted.catch(fail);
       });
     },
 

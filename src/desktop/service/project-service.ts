@@ -349,6 +349,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
       try {
         return await queue.mutate(async () => {
           const copy = await exportFile(service, file, { ...choice, signal: copying.signal });
+          copies.delete(copying);
           if (!copy.lostMedia) await move?.(copy);
           return copy;
         });

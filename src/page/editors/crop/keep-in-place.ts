@@ -8,14 +8,21 @@ import { CORNER_KEYS, cornerHomography, MAX_CORNER, project } from '#core/effect
 import type { BrushMask, Corners, Mask, PicturePoint } from '#core/records/effects.ts';
 import type { Layer, Placement, Rect, Size } from '#core/records/project.ts';
 
-type Kept = Pick<Layer, 'placement' | 'corners' | 'mask' | 'brushMask'>;
+type Masks = Pick<Layer, 'mask' | 'brushMask'>;
+type Kept = Pick<Layer, 'placement' | 'corners'> & Masks;
 
 /** A `region` of the whole `picture`, both in its pixels, becomes the clip's picture. */
 export function keptInPlace(clip: Kept, picture: Size, region: Rect, canvas: Size): Kept {
-  const { corners, mask, brushMask } = clip;
+  const { corners } = clip;
   return {
     placement: keptPlacement(clip.placement, picture, region, canvas),
     ...(corners && { corners: keptCorners(corners, picture, region) }),
+    ...keptMasks(clip, picture, region),
+  };
+}
+
+export function keptMasks({ mask, brushMask }: Masks, picture: Size, region: Rect): Masks {
+  return {
     ...(mask && { mask: keptMask(mask, picture, region) }),
     ...(brushMask && { brushMask: keptStrokes(brushMask, picture, region) }),
   };

@@ -1,10 +1,11 @@
-/** Shapes that follow the outline of a cropped clip: their lines stay as thick as they were. */
+/** Shapes that follow the outline of a cropped clip: their lines stay as thick as they were, and masked where they were. */
 
 import { cutToWindow } from '#core/base/geometry.ts';
 import { contourBox } from '#core/graphics/contour-frame.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import type { Layer, Rect, Size } from '#core/records/project.ts';
 import { drawLater } from '../../session/undrawn-pictures.ts';
+import { keptMasks } from './keep-in-place.ts';
 
 /** The follower of a clip whose `picture` becomes a `region` of it. */
 export function keptContour(follower: Layer, picture: Size, region: Rect): Layer {
@@ -22,6 +23,7 @@ export function keptContour(follower: Layer, picture: Size, region: Rect): Layer
   const dimensions = { width: Math.round(window.width), height: Math.round(window.height) };
   const kept = {
     ...follower,
+    ...keptMasks(follower, picture, region),
     dimensions,
     shape: normalizeShape({ ...shape, ...contourBox(dimensions), ...(paths.length && { paths }) }),
   };

@@ -2,7 +2,13 @@
 
 import type { PathPoint, ShapeRecord } from '../../records/graphics.ts';
 import { decimals } from '../svg/svg-markup.ts';
-import { roundedCorners, type ShapeGeometry } from './shape-geometry.ts';
+import {
+  innerEdgeRadii,
+  insetPolygon,
+  isStrokeEdge,
+  roundedCorners,
+  type ShapeGeometry,
+} from './shape-geometry.ts';
 import { isOpenPath } from './shape-stroke.ts';
 
 const EPSILON = 1e-8;
@@ -20,6 +26,17 @@ export function outlineD(shape: ShapeRecord, { ellipse, points, outerRadii }: Sh
   }
   const isSharp = outerRadii.every((radius) => radius <= EPSILON);
   return isSharp ? `${polylineD(points)} Z` : contourD(points, outerRadii);
+}
+
+/**
+ * The inner edge of a border, the other way round than the outline: together they are the border's area. Nothing where a stroke
+ * has the same edge.
+ */
+export function innerEdgeD({ type }: ShapeRecord, geometry: ShapeGeometry): string | undefined {
+  const { points, strokeWidth } = geometry;
+  if (type === 'path' || type === 'ellipse' || isStrokeEdge(geometry)) return undefined;
+  const radii = innerEdgeRadii(geometry, strokeWidth);
+  return contourD(insetPolygon(points, strokeWidth).toReversed(), radii.toReversed());
 }
 
 function polylineD(points: readonly PathPoint[]): string {

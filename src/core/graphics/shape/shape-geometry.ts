@@ -42,6 +42,8 @@ export interface RoundedCorner {
 }
 
 const EPSILON = 1e-8;
+/** Roundings that differ by fewer pixels look the same. */
+const VISIBLE_ROUNDING = 0.5;
 
 /**
  * The part of the shape's box that holds its corners. A regular shape is stored in whole pixels, which may miss
@@ -323,6 +325,16 @@ export function innerEdgeRadii(
   return corners.map((corner, index) => {
     if (!thin.has(roundingOf(index))) return innerRadii[index]!;
     return Math.max(0, corner.radius + (isOutwards(corner) ? -border : border));
+  });
+}
+
+/** Whether a border that is equally wide all around has its inner edge where the shape wants it. */
+export function isStrokeEdge(geometry: ShapeGeometry): boolean {
+  const { points, outerRadii, strokeWidth } = geometry;
+  const radii = innerEdgeRadii(geometry, strokeWidth);
+  return roundedCorners(points, outerRadii).every(({ point, radius }, index) => {
+    const isInwards = side(points.at(index - 1)!, point, points[(index + 1) % points.length]!) < 0;
+    return isInwards || Math.abs(radii[index]! - Math.max(0, radius - strokeWidth)) < VISIBLE_ROUNDING;
   });
 }
 

@@ -11,7 +11,7 @@ import type { BlendMode, FillBlendMode, ShapeRecord } from '../../records/graphi
 import type { Rect, Size } from '../../records/project.ts';
 import { normalizeBlend } from '../blend-mode.ts';
 import { graphicGradient } from '../graphic-paint.ts';
-import { outlineD } from '../shape/outline-path.ts';
+import { innerEdgeD, outlineD } from '../shape/outline-path.ts';
 import { leavesInside, type ShapeGeometry, shapeRenderGeometry } from '../shape/shape-geometry.ts';
 import { dashPattern, hasArrow, hasRelief, isOpenPath, vectorArrowShape } from '../shape/shape-stroke.ts';
 import { normalizeShape } from '../shape/shapes.ts';
@@ -210,6 +210,13 @@ function drawing(sheet: Sheet): string[] {
     return [hiddenOutline(sheet) + image];
   }
   if (maskSrc === undefined && isAllBorder(sheet)) return filledOutline(filledByBorder(sheet));
+  const inner = maskSrc === undefined && isSolid(sheet) && innerEdgeD(shape, geometry);
+  if (inner) {
+    const { stroke: fill, strokeOpacity } = shape;
+    // A translucent border shows what lies behind the shape, not its fill.
+    const filled = { ...sheet, isStroked: false, d: strokeOpacity < 1 ? inner : d };
+    return [...drawing(filled), tag('path', { d: `${d} ${inner}`, fill, 'fill-opacity': strokeOpacity })];
+  }
   const definitions = [
     ...(sheet.isStroked
       ? [tag('clipPath', { id: CLIP_ID }, tag('path', { d, 'clip-rule': shape.fillRule }))]
@@ -266,9 +273,12 @@ function openLine({ shape, d, isStroked }: Sheet): string {
   return tag('path', { d, fill: 'none', 'fill-rule': shape.fillRule, ...stroke });
 }
 
-function isAllBorder({ shape, geometry, isStroked }: Sheet): boolean {
-  const { strokeStyle = 'solid' } = shape;
-  return isStroked && strokeStyle === 'solid' && !leavesInside(shape, geometry, geometry.strokeWidth);
+const isSolid = ({ isStroked, shape: { strokeStyle = 'solid' } }: Sheet) =>
+  isStroked && strokeStyle === 'solid';
+
+function isAllBorder(sheet: Sheet): boolean {
+  const { shape, geometry } = sheet;
+  return isSolid(sheet) && !leavesInside(shape, geometry, geometry.strokeWidth);
 }
 
 function filledByBorder({ shape, ...sheet }: Sheet): Sheet {
@@ -285,9 +295,9 @@ function filledByBorder({ shape, ...sheet }: Sheet): Sheet {
 }
 
 /** A translucent border shows what lies behind the shape, not its fill, unless it is dashed or a path's. */
-function endsAtBorder({ shape, isStroked }: Sheet): boolean {
-  const { type, fillEnabled, strokeOpacity, strokeStyle = 'solid' } = shape;
-  return type !== 'path' && isStroked && fillEnabled && strokeOpacity < 1 && strokeStyle === 'solid';
+function endsAtBorder(sheet: Sheet): boolean {
+  const { type, fillEnabled, strokeOpacity } = sheet.shape;
+  return type !== 'path' && isSolid(sheet) && fillEnabled && strokeOpacity < 1;
 }
 
 /** A mask that leaves what the border doesn't cover. */

@@ -71,6 +71,7 @@ test.each<[string, object, SvgExportOptions?]>([
   ['round corners', { outerRadius: 20, innerRadius: 14, strokeWidth: 6 }],
   ['corners that are round inside', { innerRadius: 30, strokeWidth: 12 }],
   ['corners that are round outside', { outerRadius: 30, strokeWidth: 16, strokeOpacity: 0.5 }],
+  ['corners that are round outside alone', { type: 'cross', outerRadius: 20, strokeWidth: 12 }],
   ['an ellipse', { type: 'ellipse', strokeWidth: 6 }],
   ['a circle in a wider box', { type: 'ellipse', regular: true, strokeEnabled: false }],
   ['a star with round corners', { type: 'star', strokeWidth: 4, outerRadius: 6, innerRadius: 2 }],

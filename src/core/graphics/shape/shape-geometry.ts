@@ -334,7 +334,9 @@ export function isStrokeEdge(geometry: ShapeGeometry): boolean {
   const radii = innerEdgeRadii(geometry, strokeWidth);
   return roundedCorners(points, outerRadii).every(({ point, radius }, index) => {
     const isInwards = side(points.at(index - 1)!, point, points[(index + 1) % points.length]!) < 0;
-    return isInwards || Math.abs(radii[index]! - Math.max(0, radius - strokeWidth)) < VISIBLE_ROUNDING;
+    const rounding = isInwards ? radius + strokeWidth : Math.max(0, radius - strokeWidth);
+    // A sharp corner that points inwards looks nearly the same with the round join of a stroke.
+    return (isInwards && radius === 0) || Math.abs(radii[index]! - rounding) < VISIBLE_ROUNDING;
   });
 }
 

@@ -19,7 +19,10 @@ export function findSvgBorder(root: XmlElement): SvgBorder | null {
   const [group] = root.children;
   // The whole drawing lies in a group when it has a blend mode.
   const isBlended = root.children.length === 1 && group!.attributes.has('style');
-  const [definitions, filled, stroke, ...others] = (isBlended ? group! : root).children;
+  const { children } = isBlended ? group! : root;
+  const ring = findRing(children);
+  if (ring) return ring;
+  const [definitions, filled, stroke, ...others] = children;
   const [clip, outline] = [definitions?.children[0], filled?.children[0]];
   if (!stroke || !clip || !outline || others.length || elementKind(stroke) !== 'use') return null;
   const { attributes } = filled!;
@@ -29,6 +32,19 @@ export function findSvgBorder(root: XmlElement): SvgBorder | null {
     stroke.attributes.get('clip-path') === `url(#${clip.attributes.get('id')})` &&
     clip.children[0]?.attributes.get('d') === outline.attributes.get('d');
   return isBorder ? { outline, stroke } : null;
+}
+
+/** A border that is an area of its own: the outline and its inner edge. */
+function findRing([filled, ring, ...others]: readonly XmlElement[]): SvgBorder | null {
+  const outline = filled?.children[0];
+  if (!ring || !outline || others.length || filled.attributes.get('fill') !== 'none') return null;
+  const { attributes } = ring;
+  const isRing =
+    attributes.has('stroke-width') && attributes.get('d')?.startsWith(`${outline.attributes.get('d')} M`);
+  if (!isRing) return null;
+  const looks = { stroke: 'fill', 'stroke-opacity': 'fill-opacity', 'stroke-width': 'stroke-width' };
+  const stroke = Object.entries(looks).map(([name, own]) => [name, attributes.get(own)!] as const);
+  return { outline, stroke: { ...ring, attributes: new Map(stroke) } };
 }
 
 /** `scale` is how many pixels a unit of the document becomes, across and down. */

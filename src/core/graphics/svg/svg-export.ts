@@ -212,10 +212,12 @@ function drawing(sheet: Sheet): string[] {
   if (maskSrc === undefined && isAllBorder(sheet)) return filledOutline(filledByBorder(sheet));
   const inner = maskSrc === undefined && isSolid(sheet) && innerEdgeD(shape, geometry);
   if (inner) {
-    const { stroke: fill, strokeOpacity } = shape;
+    const { stroke: fill, strokeOpacity, strokeWidth } = shape;
     // A translucent border shows what lies behind the shape, not its fill.
-    const filled = { ...sheet, isStroked: false, d: strokeOpacity < 1 ? inner : d };
-    return [...drawing(filled), tag('path', { d: `${d} ${inner}`, fill, 'fill-opacity': strokeOpacity })];
+    const filled = { ...sheet, isStroked: false, d: shape.fillEnabled && strokeOpacity < 1 ? inner : d };
+    // Only the import reads the width: nothing is stroked.
+    const looks = { fill, 'fill-opacity': strokeOpacity, 'stroke-width': 2 * strokeWidth };
+    return [...drawing(filled), tag('path', { d: `${d} ${inner}`, ...looks })];
   }
   const definitions = [
     ...(sheet.isStroked

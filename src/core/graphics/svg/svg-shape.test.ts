@@ -257,6 +257,7 @@ test.each([
   ['solid', {}, { strokeStyle: 'solid' }],
   ['dashed', { strokeStyle: 'dash', strokeDashOffset: 3 }, { strokeStyle: 'dash', strokeDashOffset: 6 }],
   ['dotted', { strokeStyle: 'dot' }, { strokeStyle: 'dot' }],
+  ['with round inner corners', { innerRadius: 20 }, { strokeStyle: 'solid' }],
   ['around a clear fill', { fillEnabled: true, fillOpacity: 0 }, { strokeStyle: 'solid' }],
   ['of its own', { strokeStyle: 'custom', strokeDashArray: [5, 1] }, { strokeDashArray: [10, 2] }],
 ])('an exported shape without a fill comes back with its border: %s', (_, looks, wanted) => {

@@ -90,7 +90,8 @@ test('a fast drag loses nothing: its last value is live and drawn, as one undo s
 
 test('a texture reaches all picked shapes, and leaves each its own gradient; a look replaces them', async () => {
   const plain = clip('plain', 0, 2, rasterShape({ surface: { bevelSize: 4 } }));
-  openProject([clip('s', 0, 2, rasterShape({ paint: { colorTo: '#0000ff' } })), plain]);
+  const outlines = [{ color: '#ffffff', width: 3, gap: 0, opacity: 1 }];
+  openProject([clip('s', 0, 2, rasterShape({ paint: { colorTo: '#0000ff' }, outlines })), plain]);
   selectAlone(layer('s'));
   session.multiSelection = new Set(['s', 'plain']);
   sync();
@@ -98,6 +99,9 @@ test('a texture reaches all picked shapes, and leaves each its own gradient; a l
   const peer = () => layer('plain').shape!;
   expect(peer()).toMatchObject({ paint: { texture: 'stripes', colorTo: null }, surface: { bevelSize: 4 } });
   expect(shape().paint).toMatchObject({ texture: 'stripes', colorTo: '#0000ff' });
+  // Of an outline that a shape doesn't have, nothing can change.
+  type(inList('shapeOutlines', '0 width'), '9', 'change');
+  expect([shape().outlines![0]!.width, peer().outlines]).toEqual([9, []]);
   field('shapeLooks').querySelector('button')!.click();
   await vi.waitFor(
     () => expect([peer().paint, peer().surface]).toEqual([shape().paint, shape().surface]),

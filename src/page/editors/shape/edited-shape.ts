@@ -83,10 +83,11 @@ function newestShape({ id, shape }: Layer): ShapeRecord {
   return queue.waiting.filter(({ ids }) => ids.includes(id)).reduce(changedShape, shape!);
 }
 
-/** With what it may do without: paint, relief, and a place for each of so many corners. */
+/** With what it may do without: paint, outlines, relief, and a place for each of so many corners. */
 const whole = (shape: ShapeRecord, corners: number) => ({
   ...shape,
   paint: normalizeGraphicPaint(shape.paint),
+  outlines: shape.outlines ?? [],
   surface: normalizeSurfaceStyle(shape.surface),
   corners: vertexCount(shape) === corners ? (shape.corners ?? Array(corners).fill(null)) : undefined,
 });

@@ -350,6 +350,35 @@ test('only the person can let an agent delete an asset', async () => {
   expect(onDisk(service).assets?.some(({ id }) => id === 'old')).toBeFalsy();
 });
 
+test('an asset stays while a step of a long undo history needs it', async () => {
+  const words = 'word '.repeat(200);
+  const notes = Array.from({ length: 400 }, (_, index) => ({
+    ...{ id: `note-${index}`, text: { content: words }, visible: false, timing: { start: 2, end: 3 } },
+  }));
+  const assets = [{ id: 'old', name: 'Old', src: 'b.png' }];
+  const { service, run, page } = await serve(
+    'steps',
+    { layers: [still, ...notes], assets },
+    { 'b.png': picture('b') },
+  );
+  for (let second = 0; second < 10; second++) {
+    await page.fill('#frameNumber', `${second}`);
+    await page.press('#frameNumber', 'Enter');
+    await page.keyboard.press('m');
+  }
+  await page.locator('#assets [data-asset-id="old"]').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: /배치$/ }).click();
+  const clips = () => onDisk(service).layers!.length;
+  await expect.poll(clips).toBe(402);
+  await page.click('#undo');
+  await expect.poll(clips).toBe(401);
+  await run('assets', 'remove', 'old');
+  await page.click('#aiButton');
+  await page.locator('.deletion-request').getByText('허용', { exact: true }).click();
+  await page.getByText('Asset is now used by the timeline or undo history').waitFor();
+  expect(onDisk(service).assets!.some(({ id }) => id === 'old')).toBe(true);
+});
+
 test('a project of twelve films plays, is saved and is exported', async () => {
   const bytes = film('short.mp4', 1);
   const ids = Array.from({ length: 12 }, (_, index) => `film-${index}`);

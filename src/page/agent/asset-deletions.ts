@@ -18,7 +18,8 @@ export function installAssetDeletions(parent: HTMLElement, before: Element): Del
     async resolve(id, choice) {
       const b = bridge;
       if (!b) throw new Error(CONNECTION_CHANGED);
-      await flushForAgent(b, { undecided: true });
+      // The service looks for the asset in every undo step, too.
+      await flushForAgent(b, { undecided: true, whole: true });
       if (bridge !== b) throw new Error(CONNECTION_CHANGED);
       const outcome = (await decide.call(desktop, id, choice)) as DeletionOutcome;
       if (outcome.removed) await b.hooks.lookAgain();

@@ -103,7 +103,9 @@ function aroundSeen(
   const hidden = reverse ? video.end - seen.end : seen.start - video.start;
   // Whole frames of it, so that no picture before the first one is seen.
   const seconds = Math.floor(inFrames(hidden / speed, fps)) / fps;
-  const edge = reverse ? { end: seen.end + seconds * speed } : { start: seen.start - seconds * speed };
+  const edge = reverse
+    ? { end: Math.min(video.duration, seen.end + seconds * speed) }
+    : { start: Math.max(0, seen.start - seconds * speed) };
   return { start: first - seconds, video: { ...video, ...edge } };
 }
 

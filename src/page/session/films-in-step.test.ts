@@ -235,30 +235,39 @@ test.each<[string, () => void, number[], number[]]>([
   expect(shown()).toEqual(wanted(whole));
 });
 
-test('a film that a group hides a part of can still be drawn out after it was turned round or repeated', () => {
-  const seenFrom = (patches: VideoPatch[]) => {
-    openProject(placed('one', 4, 8, film), { durationInFrames: 12 * FPS });
-    const trim = (start: number, end: number) => {
-      layer('one').timing = { start, end };
-      recordEdit();
+test.each([
+  ['its beginning and its end', 0.5, 2],
+  ['its end', 0, 2],
+  ['its beginning', 1, 4],
+])(
+  'a film of which a group hides %s can still be drawn out after it was turned round or repeated',
+  (_, from, to) => {
+    const seenAfter = (...patches: VideoPatch[]) => {
+      openProject(placed('one', 4, 8, film), { durationInFrames: 12 * FPS });
+      const trim = (start: number, end: number) => {
+        layer('one').timing = { start, end };
+        recordEdit();
+      };
+      trim(4 + from, 4 + to);
+      for (const patch of patches) {
+        changeLiveVideo('one-film', patch);
+        expect(recordEdit()).toBe(true);
+      }
+      const seen = () => played().flatMap((frame) => frame.seen);
+      const trimmed = seen();
+      trim(0, 12);
+      return [trimmed, seen()];
     };
-    trim(4.5, 6);
-    for (const patch of patches) {
-      changeLiveVideo('one-film', patch);
-      expect(recordEdit()).toBe(true);
-    }
-    const seen = () => played().flatMap((frame) => frame.seen);
-    const trimmed = seen();
-    trim(0, 12);
-    return [trimmed, seen()];
-  };
-  const close = (seconds: number[]) => seconds.map((second) => expect.closeTo(second) as number);
-  const backwards = (from: number, to: number) => close(run(from, to).reverse());
-  const pass = close(run(0.5, 2));
-  expect(seenFrom([{ reverse: true }])).toEqual([backwards(0.5, 2), backwards(0, 4)]);
-  expect(seenFrom([{ reverse: true }, { reverse: undefined }])).toEqual([pass, close(run(0, 4))]);
-  expect(seenFrom([{ loop: true }])).toEqual([pass, [...pass, ...pass, ...pass, ...pass].slice(0, 5 * FPS)]);
-});
+    const close = (seconds: number[]) => seconds.map((second) => expect.closeTo(second) as number);
+    const [part, whole] = [run(from, to), run(0, 4)];
+    expect(seenAfter({ reverse: true })).toEqual([part, whole].map((seconds) => close(seconds.toReversed())));
+    expect(seenAfter({ reverse: true }, { reverse: undefined })).toEqual([part, whole].map(close));
+    const [once, drawnOut] = seenAfter({ loop: true });
+    expect(once).toEqual(close(part));
+    expect(drawnOut!.length).toBeGreaterThanOrEqual(whole.length);
+    expect(drawnOut).toEqual(close(drawnOut!.map((_, frame) => part[frame % part.length]!)));
+  },
+);
 
 test('a sound fades where it is heard to begin and to end, also in a trimmed group', () => {
   openProject(placed('one', 4, 8, film), { durationInFrames: 12 * FPS });

@@ -58,7 +58,8 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   // Who gives up a value writes the old one again.
   const played = playedVideo(state, clip);
   if (Object.entries(patch).every(([field, value]) => played[field as keyof VideoPatch] === value)) return;
-  const partners = cutPartners(clip);
+  // A part of what repeats can't repeat in step with it.
+  const partners = cutPartners(clip).filter((partner) => !patch.loop || isAsLong(clipById(partner)!, clip));
   const together = [id, ...partners];
   if ('reverse' in patch) cutBeforeTurn(together, clip);
   const old = { ...clip, video: shownVideo(clip, state.fps) };
@@ -103,6 +104,12 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   if (!group) return;
   followSource(state, clipById(group.id)!, group, [played, playedVideo(state, clipById(id)!)]);
   session.effectClipTimes.delete(group.id);
+}
+
+function isAsLong(one: Layer, other: Layer): boolean {
+  return (
+    Math.abs(clipStart(one) - clipStart(other)) + Math.abs(clipEnd(one) - clipEnd(other)) < 2 * SAME_TIME
+  );
 }
 
 /** The speed of a group with which the film that is all of it gets the one in a patch, where nothing else changes. */

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { patchTextStyle } from '#core/graphics/text/text-edit.ts';
+import { session } from '../../session/session.ts';
 import { newStop } from './gradient-stops.ts';
 import savedStyles from './saved-styles.html?raw';
 import { flushStyles } from './saved-styles.ts';
@@ -32,6 +33,7 @@ test('looks and saved styles change how a text looks, not its words and box', as
 
   const typed = { lineHeight: 2, box, fontFamily: 'userfont-elsewhere', paragraphAligns: ['left'] };
   text = normalizeText({ ...text, ...typed, runs: [{ start: 0, end: 2, color: '#00ff00' }] });
+  session.state.fonts = [{ id: typed.fontFamily, name: 'Brand', src: '' }];
   document.querySelector<HTMLInputElement>('#wordArtStyleName')!.value = 'Mine';
   press('#wordArtSave');
   const list = document.querySelector<HTMLSelectElement>('#wordArtSaved')!;
@@ -39,16 +41,23 @@ test('looks and saved styles change how a text looks, not its words and box', as
   const place = () => Array.from(list.options, ({ text }) => text).indexOf('Mine');
   await vi.waitFor(() => expect(place()).toBeGreaterThan(0), 20_000);
   text = normalizeText({ content: 'other 5', label: {}, count: { to: 5 }, fontFamily: 'jua' });
-  list.selectedIndex = place();
-  list.dispatchEvent(new Event('change'));
-  press('#wordArtSavedApply');
-  await flushStyles();
+  session.state.fonts = [];
+  const apply = async () => {
+    list.selectedIndex = place();
+    list.dispatchEvent(new Event('change'));
+    press('#wordArtSavedApply');
+    await flushStyles();
+  };
+  await apply();
   // The font belongs to another project.
   expect(text).toMatchObject({
     ...{ content: 'other 5', warp: 'wave', lineHeight: 2, box: null, fontFamily: 'jua', align: 'left' },
     color: '#00ff00',
   });
   expect([text.label, text.count, refuse.mock.calls]).toEqual([undefined, undefined, []]);
+  session.state.fonts = [{ id: 'userfont-here', name: 'Brand', src: '' }];
+  await apply();
+  expect(text.fontFamily).toBe('userfont-here');
 });
 
 test('few letters take less of a warp, many take all of it, and it keeps its direction', () => {

@@ -34,21 +34,27 @@ export interface StyledTexts {
   refuse(reason: unknown): void;
 }
 
-function styleOf(value: unknown): Partial<TextRecord> {
+/** Fonts of the person's own have another id in each project, where they are found by their names. */
+type TextStyle = Partial<TextRecord> & { fontName?: string };
+
+const ownFonts = () => session.state.fonts ?? [];
+
+function styleOf(value: unknown): TextStyle {
   // What all letters or lines have of their own is what is seen of the text.
   const text = foldTextRuns({ content: SAMPLE.content, ...(value as object) });
   const style = Object.fromEntries(STYLE_KEYS.map((key) => [key, text[key]]));
   // Of the words, only the number that its counter stands for: other texts have others.
   const number = text.count && COUNT_NUMBER.exec(text.content)?.[0];
-  return definedOnly(clone({ ...style, align: text.paragraphAligns[0], content: number }));
+  const { fontName = ownFonts().find(({ id }) => id === text.fontFamily)?.name } = value as TextStyle;
+  return definedOnly(clone({ ...style, align: text.paragraphAligns[0], content: number, fontName }));
 }
 
-/** Styles come along to every project, but fonts of the person's own belong to one: without it a text keeps the font it has. */
-function withUsableFont({ fontFamily, ...style }: Partial<TextRecord>): Partial<TextRecord> {
-  const isAbsent =
-    !fontFamily ||
-    (USER_FONT.test(fontFamily) && !session.state.fonts?.some((font) => font.id === fontFamily));
-  return isAbsent ? style : { ...style, fontFamily };
+/** Without a font of the person's own that the project lacks: a text keeps the one it has. */
+function withUsableFont({ fontFamily = '', fontName, ...style }: TextStyle): Partial<TextRecord> {
+  const fonts = ownFonts();
+  const same = fonts.find(({ id }) => id === fontFamily) ?? fonts.find(({ name }) => name === fontName);
+  const usable = USER_FONT.test(fontFamily) ? same?.id : fontFamily;
+  return usable ? { ...style, fontFamily: usable } : style;
 }
 
 /** Returns what shows the word art when the panel first has a text. */

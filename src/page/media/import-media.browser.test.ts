@@ -98,6 +98,18 @@ test.each(['width="90" height="60"', ''])(
   },
 );
 
+test.each([
+  ['ISO-8859-1', (code: number) => [code]],
+  ['UTF-16', (code: number) => [code & 0xff, code >> 8]],
+])('a drawing of an older program comes in (%s)', async (encoding, bytesOf) => {
+  const mark = encoding === 'UTF-16' ? '\ufeff' : '';
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="20" height="10"><title>Größe</title></svg>`;
+  const text = `${mark}<?xml version="1.0" encoding="${encoding}"?>${drawing}`;
+  const bytes = Uint8Array.from([...text].flatMap((letter) => bytesOf(letter.charCodeAt(0))));
+  const { dimensions } = await importMedia(new File([bytes], 'logo.svg', { type: 'image/svg+xml' }));
+  expect(dimensions).toEqual({ width: 2048, height: 1024 });
+});
+
 test('a picture that a drawing has in another file is left out, and told', async () => {
   const picture = 'xmlns:xlink="http://www.w3.org/1999/xlink" xlink:href="https://example.org/a.png"';
   const linked = svg('width="90" height="60"', `<image ${picture} width="90" height="60"/>`);

@@ -1,6 +1,7 @@
 /** The address under which the page plays or shows a media source. */
 import { isTimedSource } from '#core/clips/playback.ts';
 import { decodeBase64 } from '#core/formats/base64.ts';
+import { decodeAnyText } from '#core/language/decode-text.ts';
 import { inlineBlob, isRemote, mediaBlob, onMediaRelease } from '#core/media/media-store.ts';
 import { playedAddress } from './kept-files.ts';
 import { largeDrawing } from './sized-drawing.ts';
@@ -32,7 +33,7 @@ export function mediaUrl(src: string): string {
 
 /** It stays a data URL: one of an object would run the scripts of a drawing for who opens it in a tab. */
 function drawingUrl(src: string): string {
-  const drawing = largeDrawing(new TextDecoder().decode(decodeBase64(src.slice(src.indexOf(',') + 1))));
+  const drawing = largeDrawing(decodeAnyText(decodeBase64(src.slice(src.indexOf(',') + 1))));
   return `data:image/svg+xml,${encodeURIComponent(drawing)}`;
 }
 

@@ -1,4 +1,5 @@
 /** How large drawings are, also those that don't tell. */
+import { decodeAnyText } from '#core/language/decode-text.ts';
 import type { Rect } from '#core/records/project.ts';
 import { dataUrl } from '../kit/data-url.ts';
 import { loadedImage } from '../kit/loaded-image.ts';
@@ -41,17 +42,20 @@ export function largeDrawing(text: string): string {
 
 /**
  * A drawing with neither a `viewBox` nor a size of its own ends with what it draws. Browsers would show it as a small part of
- * a large empty surface. Others stay as they are, but for what lies in other files.
+ * a large empty surface. Others stay as they are, but for what lies in other files. All are UTF-8 afterwards, which browsers take
+ * every drawing for.
  */
 export async function sizedDrawing(file: Blob): Promise<Blob> {
-  const page = new DOMParser().parseFromString(await file.text(), 'image/svg+xml');
+  const text = decodeAnyText(new Uint8Array(await file.arrayBuffer()));
+  const page = new DOMParser().parseFromString(text, 'image/svg+xml');
   const root = page.documentElement;
-  const written = () => new Blob([new XMLSerializer().serializeToString(page)], { type: 'image/svg+xml' });
+  const blobOf = (drawing: string) => new Blob([drawing], { type: 'image/svg+xml' });
+  const written = () => blobOf(new XMLSerializer().serializeToString(page));
   const linked = linkedParts(page);
   for (const part of linked) part.remove();
   const isSized = ['width', 'height'].every((side) => LENGTH.test(root.getAttribute(side) ?? ''));
   if (root.localName !== 'svg' || root.hasAttribute('viewBox') || isSized) {
-    return linked.length ? written() : file;
+    return linked.length ? written() : blobOf(text);
   }
   const framed = ({ x, y, width, height }: Rect) => {
     for (const [name, value] of Object.entries({ width, height, viewBox: `${x} ${y} ${width} ${height}` })) {
@@ -63,7 +67,7 @@ export async function sizedDrawing(file: Blob): Promise<Blob> {
   // The second look is closer, and so tells the edges more exactly.
   for (let looks = 0; looks < 2; looks++) {
     const drawn = await drawnArea(framed(area), area);
-    if (!drawn) return file;
+    if (!drawn) return blobOf(text);
     area = drawn;
   }
   return framed(area);

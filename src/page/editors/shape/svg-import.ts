@@ -1,5 +1,6 @@
 /** Brings the outlines of an SVG file in as a shape clip. */
 import { LARGEST_SVG, shapeFromSvg } from '#core/graphics/svg/svg-shape.ts';
+import { decodeAnyText } from '#core/language/decode-text.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
@@ -14,7 +15,7 @@ const USUAL: Partial<ShapeRecord> = { fill: '#76a9ff', stroke: '#ffffff', stroke
 
 export async function importSvg(file: File): Promise<void> {
   if (file.size > LARGEST_SVG) throw new Error(t('SVG 파일은 4MB 이하만 가져올 수 있습니다.'));
-  const text = await workOut(() => file.text());
+  const text = decodeAnyText(new Uint8Array(await workOut(() => file.arrayBuffer())));
   const { width, height } = session.state;
   const { vimbrelShape, aspect, ...shape } = shapeFromSvg(text, {
     maxWidth: Math.min(ROOM.width, width),

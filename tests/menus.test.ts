@@ -52,6 +52,12 @@ test('the keyboard alone names, copies and deletes a clip, and never loses its p
   await expect.poll(() => page.locator('#play').textContent()).toBe('재생');
 });
 
+test('the keys that save do so at once while a menu is open', async () => {
+  const page = await editor.open({ before: 'delete window.showSaveFilePicker' });
+  await openClipMenu(page);
+  await Promise.all([page.waitForEvent('download', { timeout: 8000 }), page.keyboard.press('Control+s')]);
+});
+
 test('with Shift the key that deletes a clip closes the gap too', async () => {
   const page = await editor.open();
   const dogs = bars(page).filter({ hasText: '우댕이' });

@@ -2,7 +2,7 @@
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { AgentOp } from '#core/agent/types.ts';
 import { awakeStopwatch } from '#core/base/awake-time.ts';
-import { gesturesEnded } from '../kit/gesture-idle.ts';
+import { documentLetGo, gesturesEnded } from '../kit/gesture-idle.ts';
 import { type Bridge, bridge, revisionOf } from '../link/bridge.ts';
 import { bridgeChanged, CONNECTION_CHANGED, flushForAgent, isUpToDate } from '../link/disk-changes.ts';
 import { bridgeIdle, bridgeJobs } from '../link/queue.ts';
@@ -19,15 +19,16 @@ const QUEUE_MS = 170_000;
 const PAUSE_MS = 100;
 
 /** These draw or mix the document. While a hand holds something, that is a document which was never saved. */
-const RENDERING: ReadonlySet<AgentOp> = new Set(['frame', 'sheet', 'audio', 'show', 'compare', 'export']);
+const RENDERING: ReadonlySet<AgentOp> = new Set(['frame', 'sheet', 'audio', 'compare', 'export']);
 
 export async function prepareRun(run: AgentRun): Promise<void> {
   const { b, op, args } = run;
   if (args.projectId !== undefined && args.projectId !== b.info.projectId) {
     throw new Error('Project ID does not match the connected editor');
   }
-  // Nor may the playhead and the selection leave what the person drags, or has opened a menu for.
-  if (RENDERING.has(op) || args.action === 'seek') await gesturesEnded();
+  // The playhead and the selection may not leave what the person drags, or has opened a menu for.
+  if (op === 'show' || args.action === 'seek') await gesturesEnded();
+  else if (RENDERING.has(op)) await documentLetGo();
   // Until then the page shows nothing, and would tell of an empty project.
   if (op === 'state' && b.initializing) await waitForBridgeQueue(b).catch(() => {});
   if (op === 'state' && args.comparisonId !== undefined) {

@@ -10,7 +10,7 @@ import { askChoice, askConsent } from '../kit/ask-choice.ts';
 import { desktop } from '../kit/desktop.ts';
 import { control } from '../kit/elements.ts';
 import { filePicker } from '../kit/file-picker.ts';
-import { gesturesEnded } from '../kit/gesture-idle.ts';
+import { documentLetGo } from '../kit/gesture-idle.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { finishRenaming } from '../kit/rename-inline.ts';
 import { askText } from '../kit/text-prompt.ts';
@@ -308,7 +308,7 @@ async function takeContent({ usedOnly = false, intoFolder = false }): Promise<{
   if (withHistory) await expandHistory();
   const lost = await findLostFiles({ intoFolder });
   // Who drags something may yet give that up.
-  await gesturesEnded();
+  await documentLetGo();
   const { history, note } = withHistory ? await loadWholeHistory() : { history: null, note: '' };
   const entry = session.history[session.historyIndex] ?? null;
   const placed = <P extends Project>(state: P) => panels.library?.withRealFolders(state) ?? state;

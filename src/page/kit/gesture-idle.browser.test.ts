@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { gestureIdle, installGestureGate } from './gesture-idle.ts';
+import { documentLetGo, gestureIdle, holdChoice, holdGesture, installGestureGate } from './gesture-idle.ts';
+import { nextTask } from './next-frame.ts';
 
 const point = (type: string, pointerId: number, buttons = 0) =>
   document.body.dispatchEvent(new PointerEvent(type, { pointerId, buttons, bubbles: true }));
@@ -23,4 +24,20 @@ test('a gesture lasts until the last finger is lifted, or was lifted unseen', as
   point('pointerdown', 1, 1);
   window.dispatchEvent(new Event('blur'));
   expect(await isIdle()).toBe(true);
+});
+
+test('who only reads the document waits for what is dragged, and for no open menu', async () => {
+  const ended: string[] = [];
+  const note = (what: string) => () => void ended.push(what);
+  const letGo = holdGesture();
+  const choose = holdChoice();
+  const reading = documentLetGo().then(note('reading'));
+  const changing = gestureIdle().then(note('changing'));
+  await nextTask();
+  expect(ended).toEqual([]);
+  letGo();
+  await reading;
+  expect(ended).toEqual(['reading']);
+  choose();
+  await changing;
 });

@@ -1,4 +1,7 @@
-/** Tells when no pointer is pressed in any window of the editor: what comes in from outside waits for that. */
+/**
+ * Tells when no pointer is pressed in any window of the editor, and no menu open: what comes in from outside waits for that. Who
+ * only reads the document waits for the pointer alone.
+ */
 
 import { listen } from './elements.ts';
 import { nextTask } from './next-frame.ts';
@@ -7,7 +10,9 @@ import { nextTask } from './next-frame.ts';
 const pressed = new Map<number, Window | null>();
 /** Drags that outlast what is known of their pointer. */
 const held = new Set<object>();
-let waiting: (() => void)[] = [];
+/** Menus, whose entries are about what is there. */
+const choices = new Set<object>();
+let waiting: { readonly isOver: () => boolean; readonly resolve: () => void }[] = [];
 /** Of the pointer and of keys. */
 let presses = 0;
 
@@ -15,29 +20,41 @@ let presses = 0;
 export const pressCount = () => presses;
 
 /** Resolves when the gesture that runs now has ended. */
-export function gestureIdle(): Promise<void> {
-  return gestureRuns() ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve();
-}
+export const gestureIdle = () => once(() => !gestureRuns());
 
 /** Resolves when no gesture runs, and the last one is an undo step. */
-export async function gesturesEnded(): Promise<void> {
-  while (gestureRuns()) {
-    await gestureIdle();
+export const gesturesEnded = () => untilStep(() => !gestureRuns());
+
+/** Resolves when the document has nothing half dragged, and what was dragged is an undo step. A menu may be open. */
+export const documentLetGo = () => untilStep(() => !isDocumentHeld());
+
+function once(isOver: () => boolean): Promise<void> {
+  return isOver() ? Promise.resolve() : new Promise((resolve) => waiting.push({ isOver, resolve }));
+}
+
+async function untilStep(isOver: () => boolean): Promise<void> {
+  while (!isOver()) {
+    await once(isOver);
     // The release has yet to reach whoever makes an undo step of it.
     await nextTask();
   }
 }
 
-export function gestureRuns(): boolean {
-  return pressed.size + held.size > 0;
-}
+export const isDocumentHeld = () => pressed.size + held.size > 0;
+
+export const gestureRuns = () => isDocumentHeld() || choices.size > 0;
 
 /** A gesture runs until the returned function is called. */
-export function holdGesture(): () => void {
+export const holdGesture = () => hold(held);
+
+/** The same for somebody who chooses from a menu. */
+export const holdChoice = () => hold(choices);
+
+function hold(gestures: Set<object>): () => void {
   const gesture = {};
-  held.add(gesture);
+  gestures.add(gesture);
   return () => {
-    held.delete(gesture);
+    gestures.delete(gesture);
     settle();
   };
 }
@@ -85,8 +102,7 @@ function released({ pointerId }: PointerEvent): void {
 }
 
 function settle(): void {
-  if (gestureRuns()) return;
-  const resolved = waiting;
-  waiting = [];
-  for (const resolve of resolved) resolve();
+  const over = waiting.filter(({ isOver }) => isOver());
+  waiting = waiting.filter((wait) => !over.includes(wait));
+  for (const { resolve } of over) resolve();
 }

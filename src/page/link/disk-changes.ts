@@ -4,7 +4,7 @@ import { AgentFailure } from '#core/agent/failure.ts';
 import { salvageForm } from '#core/agent/salvaged-form.ts';
 import type { RevisionReport } from '#core/agent/types.ts';
 import { afterAwakeTime, awakeStopwatch, withinAwakeTime } from '#core/base/awake-time.ts';
-import { gestureIdle, gesturesEnded } from '../kit/gesture-idle.ts';
+import { documentLetGo, gestureIdle } from '../kit/gesture-idle.ts';
 import { pause } from '../kit/next-frame.ts';
 import { dirty, flushTextCommit } from '../session/history/history.ts';
 import { showError } from '../session/status.ts';
@@ -133,7 +133,7 @@ export async function flushForAgent(
   const waited = awakeStopwatch();
   await flushTextCommit();
   // Outside the queue, where the autosave goes on meanwhile.
-  if (dirty()) await withinAwakeTime(GESTURE_MS, gesturesEnded(), undefined);
+  if (dirty()) await withinAwakeTime(GESTURE_MS, documentLetGo(), undefined);
   // Also when all seems saved: a save that still runs must have ended.
   const save = () =>
     enqueueBridge(async () => {

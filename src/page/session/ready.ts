@@ -1,7 +1,7 @@
 /** The end of the page's start: until then a backup may still take the place of what is open. */
 import { normalizeProject } from '#core/document/project.ts';
 import type { Project } from '#core/records/project.ts';
-import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
+import { documentLetGo, isDocumentHeld } from '../kit/gesture-idle.ts';
 import { leaveMovedFiles } from '../media/kept-files.ts';
 import { snapshot } from './history/snapshot.ts';
 import { panels } from './panels.ts';
@@ -29,10 +29,10 @@ export async function project(): Promise<Project> {
 /** The document as it is drawn and mixed: with nothing half dragged, and with its ducking found. */
 export async function settledProject(): Promise<Project> {
   do {
-    await gesturesEnded();
+    await documentLetGo();
     // The search for speech in a long talk takes its time.
     await panels.sound?.refreshDucks();
-  } while (gestureRuns());
+  } while (isDocumentHeld());
   return project();
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { byId, popups } from '../elements.ts';
+import { gestureRuns } from '../gesture-idle.ts';
 import { detach, dock } from '../windows/panel-windows.ts';
 import { openWorkPanel } from '../work-panel.ts';
 import type { MenuEntry } from './menu-entry.ts';
@@ -74,6 +75,13 @@ test('a window that comes back from behind has the focus where its open menu cam
   expect(menu().hidden).toBe(true);
   window.dispatchEvent(new Event('focus'));
   expect(document.activeElement).toBe(field);
+});
+
+test('others’ changes wait no longer for a menu whose window is closed with it', () => {
+  openMenu(0, 0, [entry('a')]);
+  expect(gestureRuns()).toBe(true);
+  window.dispatchEvent(new Event('pagehide'));
+  expect(gestureRuns()).toBe(false);
 });
 
 test('a menu stays inside its window', () => {

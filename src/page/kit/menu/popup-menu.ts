@@ -4,7 +4,7 @@
  */
 import { t } from '#core/language/i18n.ts';
 import { isElement, listen, windowOf } from '../elements.ts';
-import { holdGesture } from '../gesture-idle.ts';
+import { holdChoice } from '../gesture-idle.ts';
 import { isNobody } from '../keep-focus.ts';
 import { afterSeenTime } from '../seen-time.ts';
 import { isTyping } from '../typing.ts';
@@ -61,7 +61,7 @@ export function openMenu(
   menu.style.left = `${Math.max(MARGIN, Math.min(x, innerWidth - width - MARGIN))}px`;
   menu.style.top = `${Math.max(MARGIN, Math.min(y, innerHeight - height - MARGIN))}px`;
   enabledButtons()[0]?.focus({ preventScroll: true });
-  const release = holdGesture();
+  const release = holdChoice();
   const callOff = afterSeenTime(CHOOSING_MS, release);
   letChangesIn = () => {
     callOff();
@@ -117,11 +117,11 @@ export function installPopupMenu(): void {
     },
     true,
   );
-  listen(window, 'blur', closeForNow);
+  for (const type of ['blur', 'pagehide'] as const) listen(window, type, closeForNow);
   listen(window, 'resize', () => closeMenu());
 }
 
-/** A window that goes to the back keeps no menu open. When it comes again, the focus is where the menu came from. */
+/** A window that goes to the back, or for good, keeps no menu open. When it comes again, the focus is where the menu came from. */
 function closeForNow({ currentTarget }: Event): void {
   const page = menu.ownerDocument;
   if (currentTarget !== page.defaultView) return;

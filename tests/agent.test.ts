@@ -207,8 +207,10 @@ test('an agent is shown the revision it names, and nothing that is half dragged'
   await page.mouse.down();
   await page.mouse.move(x - 60, y + 20);
   const during = run('frame', '0');
-  // Later commands are answered meanwhile.
-  for (let turn = 0; turn < 3; turn++) expect((await run('state')).clips).toHaveLength(1);
+  // Later commands are answered meanwhile, and tell that this isn't the saved project.
+  for (let turn = 0; turn < 3; turn++) {
+    expect(await run('state')).toMatchObject({ ready: false, unsaved: true, clips: [{ id: 'pic' }] });
+  }
   await page.mouse.move(x - 200, y + 20);
   await page.mouse.up();
   expect(await during).toMatchObject({ pendingChanges: false, unsaved: false });

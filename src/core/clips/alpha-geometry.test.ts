@@ -222,6 +222,31 @@ describe('remembered analyses', () => {
     expect(alphaPivotEffect(turned, clip)).toBe(turned);
   });
 
+  test('are in the pixels of the record where the file has become larger', () => {
+    const bounds = { x: 40, y: 20, width: 80, height: 60 };
+    const paths: [number, number][][] = [
+      [
+        [40, 20],
+        [120, 20],
+        [120, 80],
+      ],
+    ];
+    rememberAlpha('data:larger', 8, { width: 200, height: 200, bounds, paths });
+    const alphaSelection = { mode: 'image', threshold: 8, padding: 0 } as const;
+    const dimensions = { width: 100, height: 50 };
+    expect(cachedAlpha({ src: 'data:larger', alphaSelection, dimensions })).toEqual({
+      ...dimensions,
+      bounds: { x: 20, y: 5, width: 40, height: 15 },
+      paths: [
+        [
+          [20, 5],
+          [60, 5],
+          [60, 20],
+        ],
+      ],
+    });
+  });
+
   test('keep each tolerance apart', () => {
     rememberContour('data:pin', 8, 0, analysis);
     expect([cachedContour('data:pin'), cachedContour('data:pin', 8, 0)]).toEqual([undefined, analysis]);

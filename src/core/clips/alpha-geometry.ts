@@ -3,10 +3,11 @@
  * along the edges of its pixels. Analyses are made elsewhere and remembered here for everybody.
  */
 import { isFiniteNumber, isIntegerIn, isNumberIn, isRecord } from '../base/checks.ts';
+import { isSameSize } from '../base/geometry.ts';
 import { neededPoints } from '../base/simplify-line.ts';
 import type { Effect } from '../records/effects.ts';
 import type { AlphaSelection } from '../records/graphics.ts';
-import type { Layer, Rect } from '../records/project.ts';
+import type { Layer, Rect, Size } from '../records/project.ts';
 
 export type ContourPoint = [x: number, y: number];
 
@@ -245,13 +246,42 @@ const CAPACITY = 4096;
 const alphaCache = createAnalysisCache(CAPACITY);
 const contourCache = createAnalysisCache(CAPACITY);
 
-type AlphaClip = Pick<Layer, 'src' | 'alphaSelection'>;
+type AlphaClip = Pick<Layer, 'src' | 'alphaSelection'> & Partial<Pick<Layer, 'dimensions'>>;
 
 /** The analysis of a clip that is framed by its opaque pixels, once there is one; null for other clips. */
-export function cachedAlpha(layer: AlphaClip): AlphaAnalysis | null | undefined {
-  const { alphaSelection } = layer;
+export function cachedAlpha({
+  src,
+  alphaSelection,
+  dimensions,
+}: AlphaClip): AlphaAnalysis | null | undefined {
   if (alphaSelection?.mode !== 'image') return null;
-  return alphaCache.get(layer.src, alphaSelection.threshold ?? DEFAULT_THRESHOLD);
+  const analysis = alphaCache.get(src, alphaSelection.threshold ?? DEFAULT_THRESHOLD);
+  return analysis && dimensions ? atSize(analysis, dimensions) : analysis;
+}
+
+const resized = new WeakMap<AlphaAnalysis, AlphaAnalysis & Size>();
+
+/**
+ * An analysis in the pixels that a clip's record has. The picture itself may have others: somebody has saved it larger since, or
+ * it is a drawing.
+ */
+export function atSize(analysis: AlphaAnalysis, size: Size): AlphaAnalysis {
+  const { width = size.width, height = size.height, bounds, paths } = analysis;
+  if (isSameSize({ width, height }, size)) return analysis;
+  const known = resized.get(analysis);
+  if (known && isSameSize(known, size)) return known;
+  const [x, y] = [size.width / width, size.height / height];
+  const made = {
+    width: size.width,
+    height: size.height,
+    bounds: bounds && {
+      ...{ x: bounds.x * x, y: bounds.y * y },
+      ...{ width: bounds.width * x, height: bounds.height * y },
+    },
+    paths: paths.map((loop) => loop.map(([px, py]): ContourPoint => [px * x, py * y])),
+  };
+  resized.set(analysis, made);
+  return made;
 }
 
 export function rememberAlpha(src: string, threshold: number, analysis: AlphaAnalysis): void {

@@ -350,7 +350,8 @@ describe('shapes that follow an outline', () => {
       [400, 0],
       [400, 100],
     ];
-    rememberContour('data:image/png;base64,AAAB', 8, 1, { bounds: null, paths: [loop] });
+    const picture = { width: 2 * shape.width, height: 2 * shape.height };
+    rememberContour('data:image/png;base64,AAAB', 8, 1, { ...picture, bounds: null, paths: [loop] });
     expect(node(sceneFrame(document, 0), 'contour').shape!.paths).toEqual([
       [
         [0, 0],

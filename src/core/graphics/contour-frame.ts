@@ -1,9 +1,8 @@
 /** A shape that follows a clip's outline: its size, a box that stands in for the outline, and the outline itself. */
 
-import { cachedContour } from '../clips/alpha-geometry.ts';
+import { atSize, cachedContour } from '../clips/alpha-geometry.ts';
 import type { ShapeRecord } from '../records/graphics.ts';
 import type { FollowContour, Layer, Size } from '../records/project.ts';
-import { sheetSize } from './sprite.ts';
 
 /** The longest side that a contour shape may have. */
 export const MAX_CONTOUR_SIDE = 4096;
@@ -36,10 +35,8 @@ export function followedPaths(
   followed: Layer,
   { threshold, tolerance }: FollowContour,
 ): ShapeRecord['paths'] | undefined {
-  const sheet = sheetSize(followed);
-  const [x, y] = [width / sheet.width, height / sheet.height];
   const contour = cachedContour(followed.src, threshold, tolerance);
-  return contour?.paths.map((loop) => loop.map(([px, py]) => [px * x, py * y]));
+  return contour && atSize(contour, { width, height }).paths;
 }
 
 /**

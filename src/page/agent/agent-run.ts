@@ -3,6 +3,7 @@ import type { AgentCommand, AgentReply } from '#core/agent/types.ts';
 import { recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { type Bridge, bridge, revisionOf } from '../link/bridge.ts';
 import { bridgeRevisions, CONNECTION_CHANGED } from '../link/disk-changes.ts';
+import { hasHeldValue } from '../link/exchanged-document.ts';
 import { dirty } from '../session/history/history.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
 import { session } from '../session/session.ts';
@@ -61,7 +62,8 @@ export async function answerCommand(run: AgentRun, result: AgentReply): Promise<
 /** How the page stands now, and whether that still is what the command has looked at. */
 function standing({ op, b, inspected }: AgentRun): AgentReply {
   const report = bridgeRevisions(b);
-  const unsaved = dirty();
+  // Only this one is answered in the middle of a drag, and tells of clips where they are then.
+  const unsaved = dirty() || (op === 'state' && hasHeldValue());
   const hasMoved = inspected !== null && inspected.revision !== report.diskRevision;
   const wasEdited = inspected !== null && inspected.entry !== session.history[session.historyIndex];
   return {

@@ -1,13 +1,12 @@
 /** Turns a shape that follows another clip's outline into a plain path, for an SVG file. */
 
 import type { UvWindow } from '#core/base/geometry.ts';
-import { type AlphaAnalysis, alphaChannel } from '#core/clips/alpha-geometry.ts';
+import { type AlphaAnalysis, alphaChannel, atSize } from '#core/clips/alpha-geometry.ts';
 import { isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { findNode } from '#core/frame/scene-tree.ts';
 import { type ShapeLooks, shapeExtent, shapeLooks, shapeScale } from '#core/frame/shape-pixels.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
-import { sheetSize } from '#core/graphics/sprite.ts';
 import { t } from '#core/language/i18n.ts';
 import type { BlendMode, ShapeRecord } from '#core/records/graphics.ts';
 import type { Layer, Project, Rect } from '#core/records/project.ts';
@@ -44,17 +43,11 @@ export async function svgContourShape(
   const source = project.layers.find(({ id }) => id === followContour.sourceId);
   if (!source) throw new Error(t('연결된 원본이 없습니다.'));
   const { threshold = 8, tolerance = 1 } = followContour;
-  const base = source.video ? shape : sheetSize(source);
   const { paths } = source.video
     ? await traceVideo(shape, layer, source, { project, frame, mediaUrl, callbacks, threshold, tolerance })
-    : await readAlphaSource(source, threshold, tolerance);
+    : atSize(await readAlphaSource(source, threshold, tolerance), shape);
   if (!paths.length) throw new Error(t('윤곽을 찾지 못했습니다.'));
-  const [sx, sy] = [shape.width / base.width, shape.height / base.height];
-  return {
-    ...shape,
-    fillRule: 'evenodd',
-    paths: paths.map((loop) => loop.map(([x, y]) => [x * sx, y * sy])),
-  };
+  return { ...shape, fillRule: 'evenodd', paths };
 }
 
 interface VideoTracing {

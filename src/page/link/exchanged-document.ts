@@ -88,15 +88,17 @@ export function liveDocument(): ExchangedProject {
   return mergedForm({ ...snapshot(), name: session.projectName });
 }
 
-/**
- * Whether the live document has more than its last undo step, as while a value is typed. What a hand holds doesn't count:
- * it may yet be given up.
- */
-export function hasTypedValue(): boolean {
+/** Whether the live document has more than its last undo step. */
+function isOnItsWay(): boolean {
   const entry = currentEntry();
-  if (!entry || gestureRuns() || same(session.state, entry)) return false;
+  if (!entry || same(session.state, entry)) return false;
   return !projectEqual(bridgeDocument(session.state), bridgeDocument(entry));
 }
+
+/** What a hand holds doesn't count: it may yet be given up. */
+export const hasTypedValue = (): boolean => !gestureRuns() && isOnItsWay();
+
+export const hasHeldValue = (): boolean => gestureRuns() && isOnItsWay();
 
 /** Changes with everything of the live document that is saved. Comparisons are bound to it. */
 export function comparisonStateHash(): Promise<string> {

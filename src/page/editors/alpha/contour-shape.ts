@@ -1,7 +1,7 @@
 /** The shape that the contour dialog makes of a clip, in the three forms that there are. */
 
 import { applyMatrix } from '#core/base/matrix.ts';
-import { type AlphaAnalysis, alphaChannel } from '#core/clips/alpha-geometry.ts';
+import { type AlphaAnalysis, alphaChannel, atSize } from '#core/clips/alpha-geometry.ts';
 import { cornerPoints, project } from '#core/effects/warp/corner-pin.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { contourBox, contourSize, MAX_CONTOUR_SIDE } from '#core/graphics/contour-frame.ts';
@@ -36,8 +36,7 @@ export async function contourOf(clip: Layer, settings: ContourSettings): Promise
   if (!analysis.bounds) throw new Error(t('그림이 전부 투명해 원본 사각형을 사용합니다.'));
   if (!follows) return frameContour(clip, settings);
   const size = contourSize(clip.dimensions);
-  const [x, y] = [size.width / clip.dimensions.width, size.height / clip.dimensions.height];
-  const paths = analysis.paths.map((loop) => loop.map(([px, py]): [number, number] => [px * x, py * y]));
+  const { paths } = atSize(analysis, size);
   return {
     sourceId: clip.id,
     place: { follow: { threshold, tolerance } },

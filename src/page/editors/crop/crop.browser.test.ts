@@ -172,6 +172,12 @@ test.each<[string, () => Partial<Layer>, Rect, boolean]>([
     false,
   ],
   [
+    'a part at the edge of a line that is thicker than the part is high',
+    () => ({ brushMask: { base: 'full', strokes: [{ mode: 'erase', size: 0.6, points: longLine }] } }),
+    { x: 240, y: 130, width: 100, height: 60 },
+    false,
+  ],
+  [
     'a small part',
     () => ({ placement: { x: 10, y: 20, scale: 0.4 } }),
     { x: 300, y: 140, width: 24, height: 20 },

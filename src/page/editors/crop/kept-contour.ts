@@ -5,7 +5,7 @@ import { contourBox } from '#core/graphics/contour-frame.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import type { Layer, Rect, Size } from '#core/records/project.ts';
 import { drawLater } from '../../session/undrawn-pictures.ts';
-import { keptMasks } from './keep-in-place.ts';
+import { keptMasks } from './kept-masks.ts';
 
 /** The follower of a clip whose `picture` becomes a `region` of it. */
 export function keptContour(follower: Layer, picture: Size, region: Rect): Layer {

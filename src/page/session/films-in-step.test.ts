@@ -368,6 +368,18 @@ test('a film gets shorter by a typed start also in a group that ended between tw
   expect(layer('one-film').timing!.end! * FPS).toBeCloseTo(35);
 });
 
+test('a film whose beginning was cut off shows nothing of that at another speed', () => {
+  openProject(placed('one', 4, 8, film), { durationInFrames: 12 * FPS });
+  layer('one').timing = { start: 5, end: 8 };
+  recordEdit();
+  for (const speed of [4, 0.9, 1.7]) {
+    changeLiveGroupSpeed('one', speed);
+    recordEdit();
+    const { seen, heard } = played()[5 * FPS]!;
+    for (const second of [...seen, ...heard]) expect(second).toBeCloseTo(1, 3);
+  }
+});
+
 test('a caption that a cut group hides stays hidden when its film gets slower', () => {
   openProject([...placed('one', 0, 4, film), { ...caption, timing: { start: 3, end: 4 } }]);
   select('one');

@@ -10,6 +10,7 @@ import { groupMembers } from '../../clips/selection-geometry.ts';
 import {
   clipSpan,
   growProject,
+  inFrames,
   leastOverlap,
   nearestFrame,
   projectSeconds,
@@ -40,6 +41,8 @@ interface Retiming {
   map: (time: number) => number;
   /** By how much that is later than the exact one. */
   late: (time: number) => number;
+  /** Whether the group's beginning hides what is there. */
+  isHidden: (time: number) => boolean;
   fps: number;
 }
 
@@ -128,14 +131,20 @@ function groupChange(group: Layer, previous: Layer, before: Project): Retiming |
   // A faster group may end between two frames. What ended with it does so again, however slow it gets.
   const last = factor === 1 ? oldEnd : contentEnd(before, previous);
   const isEnd = (time: number) => factor !== 1 && Math.abs(time - last) < 1 / fps - SAME_TIME;
-  const map = (time: number) => nearestFrame(exact(isEnd(time) ? last : time), fps) / fps;
-  return { factor, map, late: (time) => map(time) - exact(time), fps };
+  const isHidden = (time: number) => factor !== 1 && time < oldStart - SAME_TIME;
+  // What is hidden comes no earlier than it should: a film would show what was cut off of it.
+  const frameOf = (time: number) =>
+    isHidden(time)
+      ? Math.ceil(inFrames(exact(time), fps))
+      : nearestFrame(exact(isEnd(time) ? last : time), fps);
+  const map = (time: number) => frameOf(time) / fps;
+  return { factor, map, late: (time) => map(time) - exact(time), isHidden, fps };
 }
 
 /** For a clip that begins at `start` and lasts as long as before. */
 function onlyMoved(start: number, { map, fps }: Retiming): Retiming {
   const delta = map(start) - start;
-  return { factor: 1, map: (time) => time + delta, late: () => 0, fps };
+  return { factor: 1, map: (time) => time + delta, late: () => 0, isHidden: () => false, fps };
 }
 
 function checkMember(record: Layer | undefined, { factor, map }: Retiming, seconds: number): void {
@@ -204,7 +213,8 @@ function findCuts(clips: readonly Layer[]): Cuts {
 
 /**
  * The parts of a cut film or sound now meet on a whole frame, which lies a little beside the place of the cut. They are cut
- * there instead, so that all of them play on as the uncut one does.
+ * there instead, so that all of them play on as the uncut one does. So is one whose beginning the group hides, which goes on beginning with
+ * the same picture there.
  */
 function keepInStep(
   video: VideoSettings,
@@ -213,10 +223,11 @@ function keepInStep(
   retiming: Retiming,
 ): void {
   const begin = first.get(record);
-  if (!begin || (begin === record && !followed.has(record))) return;
-  const { factor, late, fps } = retiming;
-  const begun = late(clipStart(begin));
-  const atStart = begin === record ? 0 : late(clipStart(record)) - begun;
+  const { factor, late, isHidden, fps } = retiming;
+  const isCut = begin && isHidden(clipStart(begin));
+  if (!begin || (begin === record && !isCut && !followed.has(record))) return;
+  const begun = isCut ? 0 : late(clipStart(begin));
+  const atStart = late(clipStart(record)) - begun;
   const atEnd = followed.has(record) ? late(clipEnd(record)) - begun : 0;
   const [from, to] = video.reverse ? [-atEnd, -atStart] : [atStart, atEnd];
   /** From the old record, since this may run again on its own result. What the same edit has cut elsewhere stays. */

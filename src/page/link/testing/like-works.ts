@@ -91,14 +91,20 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
   }
   // Another file begins there with its first picture, as if the clip had been moved, and its effects back.
   if (work.args.edge === 'start' && clipIn(own, clip)?.src !== clipIn(before, clip)?.src) {
-    const [move] = likeMove(work, before, own);
+    const { start: first, end: last } = clipContent(clipIn(before, clip)!, Infinity);
+    const by = work.args.to - first;
+    // What follows has gone along, as if it had been ended earlier.
+    const [moved] =
+      work.kind === 'trimAlong'
+        ? [{ ...work, args: { ...work.args, edge: 'end', to: last - by } }]
+        : likeMove(work, before, own);
     const effects = clipEffects(before, clip).map(
       ({ segment: { effect } }): Work => ({
         ...{ ...work, kind: 'moveEffect', byAgent: false },
-        args: { clip, effect, by: -move?.args.by },
+        args: { clip, effect, by: -by },
       }),
     );
-    return [[work], move ? [move, ...effects] : []];
+    return [[work], moved ? [moved, ...effects] : []];
   }
   // The earlier clip may have got longer since, or before.
   if (work.kind === 'transition' && clipIn(own, work.args.from)) {
@@ -143,6 +149,13 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
       // A trim has left it, and it lies behind the trimmed clip wherever the other side has put that.
       ...likeBehind({ ...work, byAgent: true, args: { clip, ...place } }, before, own),
     ];
+  }
+  // A film that is faster with its whole group got so with that.
+  if (work.kind === 'speed') {
+    const home = clipIn(own, clip)?.groupId;
+    const [was, is] = [before, own].map((film) => home && (clipIn(film, home)?.groupSpeed ?? 1));
+    const group = { ...work, kind: 'groupSpeed', args: { clip: home, speed: is } };
+    return [[work], ...(was === is ? [] : [[group]])];
   }
   // Who has taken clips out of a group, and deleted it then, may have dissolved it and deleted the others.
   if (work.kind === 'remove') {

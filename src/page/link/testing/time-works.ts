@@ -405,7 +405,8 @@ export const times: Record<string, Kind> = {
       const clip = anyClip(copy, random, (other) => isWhole(other) && !isSound(other));
       const edge = random.pick(['start', 'end'] as const);
       const to = microseconds(copy.content(clip)[edge] + STEP * random.pick([-2, -1, 1, 2, 3]));
-      const { by } = trimmingAlong(copy, { clip: clip.id, edge, to }, 'local');
+      const { by, left } = trimmingAlong(copy, { clip: clip.id, edge, to }, 'local');
+      if (left < STEP + SAME_TIME) throw new Error('Too short');
       const later = copy.film.layers.filter((other) => isBehind(other, clip)).map(clipStart);
       if (Math.min(...later) + by < clipEnd(clip) + Math.min(0, by) - SAME_TIME) throw new Error('No room');
       return { clip: clip.id, edge, to };
@@ -667,9 +668,9 @@ function trimmingAlong(
   const left = clipEnd(piece) - clipStart(piece) + by;
   // The other side has cut it there.
   const isGone = copy.pieces(clip, side).length > 1 && Math.abs(left) < SAME_TIME;
-  if (second < 0 || second > piece.video!.duration || !(isGone || left > STEP))
+  if (second < 0 || second > piece.video!.duration || !(isGone || left > 1 / copy.film.fps))
     throw new Error('Nothing to show');
-  return { piece, time, by, isGone };
+  return { piece, time, by, left, isGone };
 }
 
 function extending(copy: Copy, clip: Layer, edge: 'start' | 'end', to: number): number {

@@ -38,6 +38,15 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a clip goes along with the end of its film, and not with that of the title, where the person has moved it behind both',
+    layers: [film, next, title],
+    local: [person('moveSome', { clips: ['film', 'next'], by: 0.4 })],
+    remote: [
+      agent('trimAlong', { clip: 'film', edge: 'end', to: 9.8 }),
+      agent('lengthen', { clip: 'title', by: 0.4 }),
+    ],
+  },
+  {
     name: 'another part of the file of a take that both have deleted lies where the agent puts it',
     layers: [{ ...takes[0], video: { start: 0, end: 4 } }, takes[2]!, takes[3]!],
     local: [person('rippleRemove', { clip: 'take0' })],

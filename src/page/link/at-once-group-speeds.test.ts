@@ -58,6 +58,12 @@ testMerges([
     ],
   },
   {
+    name: 'what follows a film that the person makes slower lies behind its sound, which the agent has moved on',
+    layers: [...dropped('one', 0, 2), ...dropped('two', 2, 6)],
+    local: [person('speed', { clip: 'one-film', speed: 0.5 })],
+    remote: [agent('move', { clip: 'one-film-audio', by: 0.4 })],
+  },
+  {
     name: 'what follows a group that the person makes slower moves as far on where the agent has moved it',
     layers: [...dropped('one', 0, 2), ...dropped('two', 2, 6)],
     local: [person('groupSpeed', { clip: 'one', speed: 0.5 })],

@@ -193,40 +193,39 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   );
 }
 
-/**
- * What follows the group on its track moves in all copies where it has on the side with the speed: with the end of the group if it still lies there
- * on the other side, or else as far as in the base.
- */
-function followersOf({ copies: [base, side, other], old, parts, others }: Faster): () => void {
+/** What follows the group on its track moves with its end in all copies, where it has on the side with the speed. */
+function followersOf(faster: Faster): () => void {
+  const { copies, old, parts, others } = faster;
+  const [base, side, other] = copies;
   const wayOf = (from: number, to: number) =>
     (nearestFrame(to, base.fps) - nearestFrame(from, base.fps)) / base.fps;
-  const behind = ({ layers }: Project, track: string, from: number) =>
-    layers.filter((clip) => clipTrackId(clip) === track && clipStart(clip) > from - leastOverlap(base));
-  const later = behind(base, clipTrackId(old), clipEnd(old));
+  const behind = (project: Project, group: Layer) => {
+    const from = clipEnd(group) - leastOverlap(base);
+    return project.layers.filter(
+      (clip) => clipTrackId(clip) === clipTrackId(group) && clipStart(clip) > from,
+    );
+  };
+  const later = behind(base, old);
   const [next] = later.toSorted((a, b) => clipStart(a) - clipStart(b));
-  const [moved, theirs] = [side, other].map(({ layers }) => byId(layers).get(next?.id ?? ''));
+  const moved = next && byId(side.layers).get(next.id);
   const way = wayOf(clipEnd(old), clipEnd(parts[0]!));
-  const isAlong = moved && isSameDelta(clipStart(moved) - clipStart(next!), way);
+  const isAlong = moved && isSameDelta(clipStart(moved) - clipStart(next), way);
   if (!isAlong || parts.length > 1 || others.length > 1) return () => {};
-  const group = others[0]!;
-  const [was, is] = [clipEnd(old), clipEnd(group)];
-  // What hasn't gone along with another end there goes as far as in the base.
-  const hasFollowed =
-    !isSameDelta(was, is) && theirs && isSameDelta(clipStart(theirs) - is, clipStart(next!) - was);
-  const isApart = isSameDelta(clipStart(group), clipStart(old)) && !hasFollowed;
-  const theirLater = isApart
-    ? behind(other, clipTrackId(old), Math.min(was, is))
-    : behind(other, clipTrackId(group), is);
+  // Films in it that have speeds of their own got those later, and have moved nothing by then.
+  const isInPlace = isSameDelta(clipStart(others[0]!), clipStart(old));
+  const group = isInPlace && filmsWithSpeeds(faster).length ? old : others[0]!;
+  const rows = [
+    { project: base, group: old, end: clipEnd(old), later },
+    { project: other, group, end: clipEnd(group), later: behind(other, group) },
+  ];
   return () => {
-    const way = wayOf(was, clipEnd(old));
-    for (const [project, clips, delta] of [
-      [base, later, way],
-      [other, theirLater, isApart ? way : wayOf(is, clipEnd(group))],
-    ] as const)
+    for (const { project, group, end, later } of rows) {
+      const delta = wayOf(end, clipEnd(group));
       shiftClips(
         project,
-        clips.map((clip) => ({ clip, delta })),
+        later.map((clip) => ({ clip, delta })),
       );
+    }
   };
 }
 

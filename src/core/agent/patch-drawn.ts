@@ -10,7 +10,7 @@ import { changedSheet, setSprite } from '../edits/sprite-sheet.ts';
 import { normalizeShape, patchShape } from '../graphics/shape/shapes.ts';
 import { normalizeSprite } from '../graphics/sprite.ts';
 import { RUN_STYLE_KEYS } from '../graphics/text/text.ts';
-import { nameOfText, rewordText } from '../graphics/text/text-edit.ts';
+import { isCalledByWords, nameOfText, rewordText } from '../graphics/text/text-edit.ts';
 import type { ShapeRecord, Sprite } from '../records/graphics.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { fail, merge } from './patch-records.ts';
@@ -37,10 +37,9 @@ function followedWords(text: NonNullable<Layer['text']>, content: string): Writt
 }
 
 /** A clip that is called by its words is called by the new ones, and so is a copy of it. */
-export function nameOfWords({ name, nameCustom, autoName, text }: Layer, { content }: Written): Written {
-  if (typeof content !== 'string' || !text || !name || nameCustom) return {};
-  const isOfWords = autoName || nameOfText({ content: `${text.content}` }).startsWith(name);
-  return isOfWords ? { name: nameOfText({ content }), autoName: null } : {};
+export function nameOfWords(clip: Layer, { content }: Written): Written {
+  if (typeof content !== 'string' || !isCalledByWords(clip)) return {};
+  return { name: nameOfText({ content }), autoName: null };
 }
 
 /** What appears little by little does so anew in a part of a cut text that says something else. */

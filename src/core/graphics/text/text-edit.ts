@@ -11,6 +11,7 @@ import type {
   TextRecord,
   TextRun,
 } from '../../records/graphics.ts';
+import type { Layer } from '../../records/project.ts';
 import { graphemes } from './graphemes.ts';
 import {
   normalizeParagraphAligns,
@@ -322,4 +323,10 @@ export function applyParagraphAlignment<T extends Partial<Words>>(
 /** Clips of texts are called by their words. */
 export function nameOfText({ content }: Pick<TextRecord, 'content'>): string {
   return textStart(content.replace(/\s+/g, ' '), 80);
+}
+
+/** Whether a clip's name only follows its words, and is nobody's wish. */
+export function isCalledByWords({ name, nameCustom, autoName, text }: Layer): boolean {
+  if (!name || nameCustom || typeof text?.content !== 'string') return false;
+  return Boolean(autoName) || nameOfText(text).startsWith(name);
 }

@@ -1,6 +1,6 @@
 /** Texts are called by their words, and a name that only follows these is nobody's wish. */
 import { nameBefore } from '../../edits/part-names.ts';
-import { nameOfText } from '../../graphics/text/text-edit.ts';
+import { isCalledByWords, nameOfText } from '../../graphics/text/text-edit.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { wholeOf } from '../cuts/cuts-since.ts';
 import { byId, type Sides } from '../sides.ts';
@@ -8,10 +8,8 @@ import { byId, type Sides } from '../sides.ts';
 /** How the editor names a copy and the second half of a text: after its words, too. */
 const DERIVED = ['copy', 'part2'];
 
-function isCalledByWords({ name, nameCustom, autoName, text }: Layer): boolean {
-  if (!name || nameCustom || typeof text?.content !== 'string') return false;
-  return autoName ? DERIVED.includes(autoName.key) : nameOfText(text).startsWith(name);
-}
+const isNamedByWords = (clip: Layer): boolean =>
+  isCalledByWords(clip) && (!clip.autoName || DERIVED.includes(clip.autoName.key));
 
 /** Whether a clip has a name, or would if that followed its words. */
 export const isCalled = ({ name, text }: Layer, called: string): boolean =>
@@ -19,13 +17,13 @@ export const isCalled = ({ name, text }: Layer, called: string): boolean =>
 
 /** By their ids. */
 export const textsCalledByWords = ({ layers }: Project): Map<string, Layer> =>
-  new Map(byId(layers.filter(isCalledByWords)));
+  new Map(byId(layers.filter(isNamedByWords)));
 
 /** Gives such texts their old names in all copies, and the texts as they were. */
 export function holdWordNames([base, ...others]: Sides): Map<string, Layer> {
   const held = new Map(Array.from(textsCalledByWords(base), ([id, clip]) => [id, { ...clip }]));
   const clips = others.flatMap(({ layers }) => layers.filter(({ id }) => held.has(id)));
-  const renamed = clips.filter((clip) => clip.name !== held.get(clip.id)!.name && !isCalledByWords(clip));
+  const renamed = clips.filter((clip) => clip.name !== held.get(clip.id)!.name && !isNamedByWords(clip));
   for (const { id } of renamed) held.delete(id);
   for (const clip of clips) {
     const old = held.get(clip.id);

@@ -80,6 +80,15 @@ test('a text that is changed, and then as it was, leaves no undo step', async ()
   expect(session.history.length).toBe(1);
 });
 
+test('a text is called by its words, unless an agent has named it', async () => {
+  openProject([title('a', 'One'), title('b', 'Anna')]);
+  Object.assign(layer('a'), { name: 'One' });
+  Object.assign(layer('b'), { name: 'Lower third' });
+  const ids = ['a', 'b'];
+  await changeTexts({ ids, build: (text) => normalizeText({ ...text, content: `${text.content} more` }) });
+  expect(ids.map((id) => layer(id).name)).toEqual(['One more', 'Lower third']);
+});
+
 test('a copy that is made while a font or picture loads gets it, too', async () => {
   openProject([title('a', 'One'), title('b', 'One')]);
   const picture = document.createElement('canvas').toDataURL();

@@ -3,7 +3,7 @@
 import { sameJson } from '#core/document/edit-history.ts';
 import { motionOfWords } from '#core/edits/clip-motion.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
-import { nameOfText } from '#core/graphics/text/text-edit.ts';
+import { isCalledByWords, nameOfText } from '#core/graphics/text/text-edit.ts';
 import { fontsOf } from '#core/graphics/text/text-fonts.ts';
 import { refuseCutOff } from '#core/graphics/text/text-layout.ts';
 import { placementForText } from '#core/graphics/text/text-placement.ts';
@@ -126,9 +126,11 @@ function redrawnText(clip: Layer, text: TextRecord, dimensions: Size) {
     text,
     dimensions,
     placement,
-    ...(text.content !== clip.text!.content && { motion: motionOfWords(before ?? clip, text) }),
-    // What the name of a copy was made from is of no more use.
-    ...(!clip.nameCustom && { name: nameOfText(text), autoName: undefined }),
+    ...(text.content !== clip.text!.content && {
+      motion: motionOfWords(before ?? clip, text),
+      // What the name of a copy was made from is of no more use.
+      ...(isCalledByWords(clip) && { name: nameOfText(text), autoName: undefined }),
+    }),
   };
 }
 

@@ -19,8 +19,9 @@ import { demandSame, followErrors, type Tool } from './content.ts';
 import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
 import { dockPanels } from './person.ts';
+import { demandShown, goToFrame, pixelsOf } from './pictures.ts';
 import type { Outcome, Round, Work } from './round.ts';
-import { followSteps, goToEnd, hasImported, keepsHistory, press } from './undoing.ts';
+import { followSteps, goToEnd, hasImported, keepsHistory } from './undoing.ts';
 
 /** The editor calls its commands by their English names. */
 const started = async (page: Page) => {
@@ -52,17 +53,13 @@ export async function savedInBrowser(editor: EditorSite, file: string): Promise<
 const FRAMES = [6, 27, 51];
 
 async function kept(page: Page) {
-  if (await page.locator('#play[aria-label=Pause]').count()) await press(page, 'play');
   const { content, name } = await contentOf(page);
-  await page.evaluate(() => document.getElementById('canvasProjectTab')!.click());
   const pictures: Buffer[] = [];
   for (const frame of FRAMES) {
-    // A small preview has no room to show the field.
-    await page.locator('#frameNumber').evaluate((field: HTMLInputElement, value) => {
-      field.value = value;
-      for (const name of ['input', 'change']) field.dispatchEvent(new Event(name, { bubbles: true }));
-    }, String(frame));
-    pictures.push(await exportedFrame(page));
+    await goToFrame(page, frame);
+    const picture = await exportedFrame(page);
+    await demandShown(page, pixelsOf(picture));
+    pictures.push(picture);
   }
   return { content, name, pictures };
 }
@@ -123,6 +120,21 @@ async function savedIntoFolder(page: Page): Promise<Kept | false> {
   return `${await message.jsonValue()}`.includes('project.vimbrel') && kept(page);
 }
 
+async function openPackage(page: Page, file: string): Promise<void> {
+  await page.setInputFiles('#load', file);
+  await says(page, 'Opened');
+}
+
+/** Copies all clips of a film, which can then be pasted into another one. */
+async function copyFilm(page: Page, file: string): Promise<void> {
+  await openPackage(page, file);
+  await page.locator('.layer-range').evaluateAll((clips) => {
+    for (const clip of clips) clip.dispatchEvent(new MouseEvent('click', { bubbles: true, ctrlKey: true }));
+  });
+  await page.keyboard.press('Control+c');
+  await says(page, 'Copied');
+}
+
 export async function playInBrowser(
   { editor, imports, tool }: { editor: EditorSite; imports: string; tool: Tool },
   { from, file, ending }: Round,
@@ -142,8 +154,10 @@ export async function playInBrowser(
     } else {
       const named = join(dirname(file), 'Project.vbrv');
       copyFileSync(from, named);
-      await page.setInputFiles('#load', named);
-      await says(page, 'Opened');
+      const isPasted = ending === 'hurried';
+      if (isPasted) await copyFilm(page, join(imports, 'film.vbrv'));
+      await openPackage(page, named);
+      if (isPasted) await page.keyboard.press('Control+v');
     }
     await page.evaluate(findCommands);
     const document = async () => {

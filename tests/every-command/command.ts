@@ -40,6 +40,9 @@ export type Way =
   | 'highest'
   | 'lowest'
   | 'fill'
+  /** A number that is typed, and not yet given when something else is pressed. */
+  | 'begin'
+  | 'begin and give up'
   /** Several lines on the stage, of which a part is selected in the end. */
   | 'type'
   /** An agent runs the tool. */

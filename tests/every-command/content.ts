@@ -9,6 +9,16 @@ import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
 import type { ToolAnswer } from '../support/built-tool.ts';
+import {
+  demandShown,
+  type FilmPicture,
+  filmFrame,
+  goToFrame,
+  greatestChange,
+  MOST_PART_CHANGE,
+  type Picture,
+  pixelsOf,
+} from './pictures.ts';
 
 export type Tool = (...args: string[]) => Promise<ToolAnswer>;
 
@@ -36,8 +46,8 @@ export interface Content {
   document: StoredProject;
   /** Clips, tracks, scenes and output range as the editor tells them. */
   editor: object;
-  /** The pixels of some moments. */
-  pictures: Buffer[];
+  /** What the film shows at some moments. */
+  pictures: FilmPicture[];
   /** Controls whose state the editor remembers, such as the theme. */
   settings: Record<string, string>;
 }
@@ -79,13 +89,26 @@ export async function exportedSound(tool: Tool): Promise<string> {
   return output?.sha256 ?? error;
 }
 
-async function pictureAt(tool: Tool, moment: string): Promise<Buffer> {
-  const { path, workdir, error } = await tool('frame', moment, '--width', '320');
+async function pictureAt(tool: Tool, ...moment: string[]): Promise<FilmPicture> {
+  const { path, workdir, frame, error } = await tool('frame', ...moment, '--width', '320', '--transparent');
   if (error) throw new Error(`vimbrel frame ${moment}: ${error}`);
-  const pixels = ['-f', 'rawvideo', '-pix_fmt', 'rgba', '-'];
-  return execFileSync('ffmpeg', ['-v', 'error', '-i', resolve(workdir, path), ...pixels], {
-    maxBuffer: 2 ** 26,
-  });
+  return { ...pixelsOf(readFileSync(resolve(workdir, path))), frame };
+}
+
+/**
+ * Throws when the stage shows something else than the film does where the playhead is. `known` is a picture of the film, perhaps
+ * that one.
+ */
+export async function demandFilmShown(tool: Tool, page: Page, known?: FilmPicture): Promise<void> {
+  const { fps, output, playhead, playing } = await tool('state');
+  if (playing) return;
+  const [first, end] = [output.start, output.end].map((seconds) => Math.round(seconds * fps)) as [
+    number,
+    number,
+  ];
+  // Outside of what is exported the stage shows its first or last frame.
+  const frame = Math.max(first, Math.min(playhead.frame, end - 1));
+  await demandShown(page, known?.frame === frame ? known : await pictureAt(tool, '--frame', String(frame)));
 }
 
 /** As the editor tells it at once, saved or not. */
@@ -97,8 +120,13 @@ export async function shownContent(tool: Tool): Promise<object> {
 export async function contentOf(tool: Tool, file: string, page: Page): Promise<Content> {
   const document = await savedDocument(tool, file);
   const editor = await shownContent(tool);
-  const pictures: Buffer[] = [];
-  for (const moment of MOMENTS) pictures.push(await pictureAt(tool, moment));
+  const pictures: FilmPicture[] = [];
+  for (const moment of MOMENTS) {
+    const picture = await pictureAt(tool, moment);
+    await goToFrame(page, picture.frame);
+    await demandFilmShown(tool, page, picture);
+    pictures.push(picture);
+  }
   const settings = await page.evaluate(() => window.commands.settings());
   return { document, editor, pictures, settings };
 }
@@ -112,7 +140,10 @@ const withoutFolder = (value: unknown) =>
 
 const isOfScene = (asset: unknown) => isRecord(asset) && /^scene\//.test(String(asset.src));
 
-const bySource = (assets: readonly Asset[]) => assets.toSorted((a, b) => (a.src < b.src ? -1 : 1));
+const bySource = (assets: readonly Asset[]) => {
+  const source = ({ src }: Asset) => String(withoutFolder(src));
+  return assets.toSorted((a, b) => source(a).localeCompare(source(b)));
+};
 
 function differences(one: unknown, other: unknown, path: string[] = []): string[] {
   if (path[0] === 'assets' && path.length === 1 && Array.isArray(one) && Array.isArray(other)) {
@@ -165,9 +196,27 @@ export function demandSame(what: string, one: unknown, other: unknown): void {
 /** Of 255, on average: films may be decoded a little differently. */
 const MOST_CHANGE = 0.5;
 
-export function demandSamePictures(before: readonly Buffer[], after: readonly Buffer[]): void {
-  for (const [index, picture] of after.entries()) {
-    const earlier = before[index]!;
+/** Throws when a film that is played shows something else than its single pictures. */
+export async function demandSameFilm(tool: Tool, { document, pictures }: Content): Promise<void> {
+  await tool('audio');
+  const { output, workdir, error } = await tool('export', '--format', 'mp4', '--background', '#000000');
+  if (error) throw new Error(`no film can be exported: ${error}`);
+  const { fps = 30 } = document;
+  const first = Math.round((document.output?.start ?? 0) * fps);
+  for (const picture of pictures) {
+    const film = filmFrame(resolve(workdir, output.path), picture.frame - first);
+    const change = film && greatestChange(picture, film);
+    if (change && change > MOST_PART_CHANGE) {
+      throw new Error(
+        `the exported film shows frame ${picture.frame} otherwise, by ${change.toFixed()} of 255`,
+      );
+    }
+  }
+}
+
+export function demandSamePictures(before: readonly Picture[], after: readonly Picture[]): void {
+  for (const [index, { data: picture }] of after.entries()) {
+    const earlier = before[index]!.data;
     const sum = picture.reduce((total, value, at) => total + Math.abs(value - earlier[at]!), 0);
     const change = picture.length === earlier.length ? sum / picture.length : 255;
     if (change > MOST_CHANGE) {

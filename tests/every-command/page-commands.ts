@@ -66,6 +66,7 @@ export function findCommands(): void {
   };
   const grips = { grip: '.track-drag-handle' };
   const typed = { words: '[contenteditable=true]' };
+  const numbers = { number: '#inspector [type=number]' };
   /** Browsers open windows only for a hand. */
   const doors = { panel: '.panel-window-action' };
   /** Points that also have a menu, or do something when they are pressed. */
@@ -90,6 +91,7 @@ export function findCommands(): void {
     ],
     [grips, ['drag down', 'drag up']],
     [typed, ['type']],
+    [numbers, ['begin', 'begin and give up']],
     [doors, ['click']],
     [handles, ['drag', 'drag back']],
     [points, ['drag', 'drag back', 'click', 'double-click', 'right-click']],
@@ -264,7 +266,7 @@ export function findCommands(): void {
     const given = givenNames();
     return these.map(([way, on, element]) => ({
       ...{ way, on, name: nameOf(element) },
-      general: generalName(element, given),
+      general: on in numbers ? '' : generalName(element, given),
     }));
   }
 

@@ -61,6 +61,9 @@ const KEYS = [
     'Control+z',
     'Control+Shift+z',
     'Control+s',
+    'Backspace',
+    'Enter',
+    'Escape',
   ],
   // What is done next is done while the film plays.
   'Space',
@@ -142,6 +145,8 @@ async function press(windows: Windows, { way, on, name }: Step, index: number): 
   if (way === 'raise') await keyboard.press('ArrowUp');
   if (way === 'highest' || way === 'lowest') await setFarthest(page, way);
   if (way === 'fill') await write(page, 'Name');
+  if (way.startsWith('begin')) await write(page, '7');
+  if (way === 'begin and give up') await keyboard.press('Escape');
   if (way === 'type') await typeLines(page);
   await wait(120);
   return true;

@@ -1,5 +1,5 @@
 /** Commands, then the project is closed, opened again and compared. */
-import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright';
 import type { StoredProject } from '#core/files/package.ts';
@@ -10,7 +10,9 @@ import type { Command, Step } from './command.ts';
 import {
   type Content,
   contentOf,
+  demandFilmShown,
   demandSame,
+  demandSameFilm,
   demandSamePictures,
   exportedSound,
   followErrors,
@@ -31,7 +33,7 @@ import {
   useAnyCommand,
   type Windows,
 } from './person.ts';
-import { followSteps, goToEnd, keepsHistory, press } from './undoing.ts';
+import { followSteps, goToEnd, hasImported, keepsHistory, press } from './undoing.ts';
 
 /** Few pixels, since they are drawn without a GPU. */
 const WINDOW = { width: 1440, height: 1200, deviceScaleFactor: 0.3, mobile: false };
@@ -64,8 +66,13 @@ export interface Round {
 export type Ending =
   /** With undoing, a copy and the web editor, which would take too long each time. */
   | 'thorough'
-  /** Right after the last command, whatever still has to be saved. */
+  /**
+   * Right after the last command, whatever still has to be saved. In the web editor, where nothing is saved by itself, with clips
+   * that were copied out of another film.
+   */
   | 'hurried'
+  /** The same, once the package has got another name, for which it opens anew. */
+  | 'renamed'
   /** The main process is killed once everything is saved. */
   | 'killed'
   /** Each of a few commands is undone and redone right after it: nothing may be left of it. */
@@ -196,6 +203,20 @@ async function withProject<Result>(
   }
 }
 
+const OTHER_NAME = 'Renamed';
+
+/** Right after the last edit, as soon as nothing is being imported. */
+async function rename(page: Page): Promise<void> {
+  await hasImported(page);
+  const closed = page.waitForEvent('close');
+  await page.click('#projectName');
+  await page.keyboard.insertText(OTHER_NAME);
+  await page.keyboard.press('Enter');
+  await closed.catch(async () => {
+    throw new Error(`it can't be renamed: ${await page.textContent('#status')}`);
+  });
+}
+
 async function edit(
   { application: { start, tool }, imports }: Workplace,
   { file, ending }: Round,
@@ -224,13 +245,19 @@ async function edit(
       // Until then nobody sees that the editor imports something.
       await chosen;
       await dockPanels(windows);
+      await demandFilmShown(tool, page);
       await demandUndone();
+      await demandFilmShown(tool, page);
     }
     await dockPanels(windows);
     await decideConflicts(page, tool);
     // A marker: with its next edit the editor writes out what agents have left short.
     await page.keyboard.press('m');
-    if (ending === 'hurried') return { complaint, editor: await shown() };
+    if (ending === 'hurried' || ending === 'renamed') {
+      const left = { complaint, editor: await shown() };
+      if (ending === 'renamed' && !media) await rename(page);
+      return left;
+    }
     const content = { complaint, ...(await contentOf(tool, file, page)) };
     if (ending === 'rewound') {
       await goToEnd(page, 'undo');
@@ -242,12 +269,17 @@ async function edit(
       before: content.document,
       steps: 'all',
     });
-    const sound = isSoonExported(content.document) && (await exportedSound(tool));
+    const isShort = isSoonExported(content.document);
+    if (isShort) await demandSameFilm(tool, content);
+    const sound = isShort && (await exportedSound(tool));
     const { error } = await tool('project', 'export', copy);
     if (error) throw new Error(`no copy can be saved: ${error}`);
     return { ...content, sound, first };
   }
-  return withProject(start, file, use, ending === 'killed');
+  const left = await withProject(start, file, use, ending === 'killed');
+  // What comes next looks for it under its old name.
+  if (!existsSync(file)) renameSync(join(dirname(file), `${OTHER_NAME}.vbrv`), file);
+  return left;
 }
 
 async function reopen(

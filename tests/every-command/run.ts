@@ -58,7 +58,7 @@ const ENDINGS: readonly Ending[] = [
   'quiet',
   'undone',
   'killed',
-  'hurried',
+  'renamed',
 ];
 /** Undoing each takes as long as several others. */
 const UNDONE = 12;

@@ -53,6 +53,8 @@ export async function followSteps(page: Page, { document, shown }: Views): Promi
   let before = await document();
   await forgetSteps(page);
   return async () => {
+    // A save takes what is still being typed, which is no step yet.
+    await page.evaluate(() => (globalThis.document.activeElement as HTMLElement | null)?.blur());
     await hasImported(page);
     // The command may have undone some of it itself.
     if (await page.locator('#redo').isEnabled()) await goToEnd(page, 'redo');

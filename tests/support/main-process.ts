@@ -101,7 +101,9 @@ export function builtApplication({ language, isToolBound = false }: ApplicationO
       pages,
       secondPage: () => vi.waitUntil(() => openedEditor(pages().filter((other) => other !== page)), PATIENCE),
       async quit() {
-        await page.keyboard.press('Control+q');
+        // A project that was renamed shows in another window.
+        const editor = page.isClosed() ? await vi.waitUntil(() => openedEditor(pages()), PATIENCE) : page;
+        await editor.keyboard.press('Control+q');
         if (await Promise.race([exited, wait(PATIENCE.timeout, null, { ref: false })])) {
           running.delete(kill);
           return;

@@ -5,6 +5,7 @@ import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
 import { wavBytes } from '#core/formats/wav.ts';
 import { visualScale } from '#core/graphics/text/text-placement.ts';
+import type { Layer } from '#core/records/project.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
 import { says } from './support/editor.ts';
 import { hasOpened, onDisk, openServed } from './support/served-editor.ts';
@@ -112,6 +113,30 @@ test('a time or a canvas size that is typed counts once it is given, though an a
   await patch(service, [{ op: 'set', project: true, value: { height: 1920 } }]);
   await page.click('#applyCanvas');
   await eventually(() => expect(onDisk(service)).toMatchObject({ width: 1080, height: 1920 }));
+});
+
+test('subtitles come in while an agent goes on editing', async () => {
+  const service = await serve();
+  const page = await openServed(editor, service);
+  const cues = Array.from({ length: 1500 }, (_, index) => {
+    const [minute, second] = [Math.floor(index / 60), index % 60].map((part) =>
+      String(part).padStart(2, '0'),
+    );
+    return `${index + 1}\n00:${minute}:${second},000 --> 00:${minute}:${second},900\nLine ${index}\n`;
+  });
+  const buffer = Buffer.from(cues.join('\n'));
+  await page.setInputFiles('#uploadAssets', { name: 'talk.srt', mimeType: 'application/x-subrip', buffer });
+  await page.click('#srtImportApply');
+  for (let y = 1; y <= 10; y++) {
+    const { project, revision } = await service.read();
+    const layers = project.layers.map((clip: Layer) =>
+      clip.id === 'a' ? { ...clip, placement: { y } } : clip,
+    );
+    await service.apply({ ...project, layers }, revision);
+    await page.waitForTimeout(50);
+  }
+  await eventually(() => expect(onDisk(service).layers).toHaveLength(1502));
+  expect(placeOnDisk(service, 'a')).toMatchObject({ y: 10 });
 });
 
 test('of the clips that are picked together the others stay selected when an agent deletes one', async () => {

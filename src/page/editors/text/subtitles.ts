@@ -13,6 +13,7 @@ import { decodeAnyText } from '#core/language/decode-text.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, Project, Track } from '#core/records/project.ts';
 import { download } from '../../files/save.ts';
+import { holdGesture } from '../../kit/gesture-idle.ts';
 import { createBreaks } from '../../kit/next-frame.ts';
 import { DRAWN_AT_ONCE, laterPicture, textPicture } from '../../media/text-pictures.ts';
 import { watchForEdits } from '../../session/commands/create-clip.ts';
@@ -69,7 +70,15 @@ export async function placeSubtitles(cues: readonly Cue[]): Promise<void> {
   const tracks = Array.from({ length: laneCount }, (_, lane) =>
     newTrack(laneCount === 1 ? automaticName('subtitles') : automaticName('subtitleLane', lane + 1)),
   );
-  const clips = await workOut((givenUp) => drawSubtitles(laid, tracks, givenUp));
+  const clips = await workOut(async (givenUp) => {
+    // What an agent changes meanwhile comes in afterwards: else it would keep the subtitles out.
+    const letIn = holdGesture();
+    try {
+      return await drawSubtitles(laid, tracks, givenUp);
+    } finally {
+      letIn();
+    }
+  });
   stackLanes(
     clips,
     tracks.map(({ id }) => id),

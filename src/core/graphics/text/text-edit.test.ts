@@ -143,7 +143,8 @@ describe('sharing styles', () => {
 
   it('shares boxes, with a padding that fits', () => {
     expect(shareTextStyle(source, target, ['padding']).box).toEqual(source.box);
-    expect(shareTextStyle(target, source, ['boxSize']).box).toBeNull();
+    const free = { box: null, layoutWidth: 640, maxWidth: 0.5 };
+    expect(shareTextStyle({ ...target, ...free }, source, ['boxSize'])).toMatchObject(free);
     const roomy = normalizeText({ content: 'a', box: { width: 400, height: 400, padding: 100 } });
     expect(shareTextStyle(source, roomy, ['boxSize']).box).toMatchObject({
       width: 300,

@@ -241,8 +241,11 @@ export function shareTextStyle(
   for (const group of shared) {
     for (const key of group.keys ?? []) Reflect.set(text, key, clone(source[key]));
     if (group.paragraphs) shareParagraphs(source, text);
-    if (group.id === 'boxSize' && !source.box) text.box = null;
-    else if (group.box && source.box) text.box = sharedBox(source.box, text.box, group.box);
+    if (group.id === 'boxSize' && !source.box) {
+      // Without a box the lines end by these.
+      const { layoutWidth, maxWidth } = source;
+      Object.assign(text, { box: null, layoutWidth, maxWidth });
+    } else if (group.box && source.box) text.box = sharedBox(source.box, text.box, group.box);
   }
   const taken = shared.flatMap((group) => group.keys ?? []);
   text.runs = withoutRunStyles(

@@ -230,7 +230,8 @@ function changedAlike<T extends object>(own: T, before: object, after: object): 
 function valueFor(own: unknown, before: unknown, after: unknown): unknown {
   if (isRecord(own) && isRecord(before) && isRecord(after)) return changedAlike(own, before, after);
   const areLists = isRecordList(own) && isRecordList(before) && isRecordList(after);
-  if (!areLists || before.length !== after.length) return after;
+  if (!areLists) return after;
+  if (before.length !== after.length) return withSameRows(own, before, after);
   if (before.some((item, place) => positionOf(item) !== positionOf(after[place]))) return after;
   // Where rows have only changed places, those of the other list do so too.
   const places = after.map((item) => before.findIndex((old) => projectEqual(old, item)));
@@ -240,6 +241,15 @@ function valueFor(own: unknown, before: unknown, after: unknown): unknown {
   return own.map((item, place) =>
     projectEqual(before[place], after[place]) ? item : valueFor(item, before[place], after[place]),
   );
+}
+
+/** A list to which a row comes at the end, or from which one goes, as it did in another list. */
+function withSameRows(own: unknown[], before: unknown[], after: unknown[]): unknown[] {
+  if ([...before, ...after].some((row) => positionOf(row) !== undefined)) return after;
+  const place = before.findIndex((row, at) => !projectEqual(row, after[at]));
+  if (place < 0) return [...own, ...after.slice(before.length)];
+  const without = (rows: unknown[]) => rows.filter((_, at) => at !== place);
+  return projectEqual(without(before), after) ? without(own) : after;
 }
 
 /** Fills, outlines and corners have settings of their own. Dashes and the points of a path are one value. */

@@ -157,6 +157,11 @@ test('one value of a corner, a fill or an outline leaves picked shapes all other
   expect(other().outlines).toEqual([{ ...outline, color: '#00ff00', width: 6 }, outline]);
   change({ paint: normalizeGraphicPaint({ fills: [{ ...red, opacity: 0.5 }] }) });
   expect(other().paint!.fills).toMatchObject([{ ...blue, opacity: 0.5 }, red]);
+  const [first] = shape().outlines!;
+  change({ outlines: [first!, { ...outline, width: 9 }] });
+  expect(other().outlines!.map(({ width }) => width)).toEqual([6, 4, 9]);
+  change({ outlines: [{ ...outline, width: 9 }] });
+  expect(other().outlines!.map(({ width }) => width)).toEqual([4, 9]);
 });
 
 test('outlines change places in picked shapes too, and the colours of a gradient stay in order', () => {

@@ -49,11 +49,20 @@ export async function restyleTexts(patch: StylePatch, lead?: TextRecord | null):
   await changeTexts({
     ids,
     build(text) {
-      const changed = patchTextStyle(text, lead ? patchFor(text, lead, rest) : rest);
+      const changed = lead ? restyledLike(lead, text, rest) : patchTextStyle(text, rest);
       // Each counts to its own number.
       return lead && rest.count ? countToWords(changed, lead.content) : changed;
     },
   });
+}
+
+/** A text with what a patch changes in the lead. A list that has no room for one row more becomes the lead's. */
+function restyledLike(lead: TextRecord, text: TextRecord, patch: StylePatch): TextRecord {
+  try {
+    return patchTextStyle(text, patchFor(text, lead, patch));
+  } catch {
+    return patchTextStyle(text, patch);
+  }
 }
 
 /** Gives the letters or texts that are selected now a style that is known later, as a font once its file is read. */
@@ -109,7 +118,7 @@ function checkRoom(patch: StylePatch): void {
   const lead = leadText()!;
   for (const clip of textTargets()) {
     const text = newestText(clip);
-    if (!typed) pictureSize(clip, patchTextStyle(text, patchFor(text, lead, patch)));
+    if (!typed) pictureSize(clip, restyledLike(lead, text, patch));
     else if (typed.words.content.trim()) {
       const trial = createRichText(typed.words, text);
       trial.selection = typed.selection;

@@ -452,6 +452,17 @@ describe('an apply', () => {
     expect((await service.save(without, revision)).status).toBe(204);
   });
 
+  test('may list a file that the editor has listed meanwhile', async () => {
+    const { revision } = await service
+      .save({ layers: document.layers }, (await service.read()).revision)
+      .then(service.read);
+    await service.save(document, revision);
+    const assets = [{ id: 'own', name: 'Own', src: 'media/a.png' }];
+    const applied = await service.apply({ layers: document.layers, assets }, revision);
+    expect([applied.status, applied.json.conflicts]).toEqual([200, []]);
+    expect(JSON.parse(onDisk()).assets).toMatchObject(assets);
+  });
+
   test('cannot reach the prototype of anything', async () => {
     const { project, revision } = await service.read();
     await service.save(moved(project, 'one', 5), revision);

@@ -6,6 +6,7 @@ import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { brokenPart } from '#core/files/saved-document.ts';
 import { groupsOfOneName } from '#core/merge/groups/named-apart.ts';
+import { listedOnce } from '#core/merge/listed-once.ts';
 import type { Conflict } from '#core/records/project.ts';
 import { sha } from '../../system/digest.ts';
 import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';
@@ -164,7 +165,13 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   const bytes = merged ? readableJson(project) : proposal.bytes;
 
   if (isApply || !isEditor) {
-    const requests = await protectAssetDeletions(service, parseDocument(previous), project, current);
+    const disk = parseDocument(previous);
+    // Of a file that the editor has listed meanwhile, too, the merge keeps the agent's entry.
+    const present =
+      merged && isApply
+        ? listedOnce(parseDocument(store.remembered(base!)!), disk, proposal.project)[1]
+        : disk;
+    const requests = await protectAssetDeletions(service, present, project, current);
     if (requests.length) {
       const error = 'Asset deletion requires Allow in the editor. No project changes were applied.';
       return sendJson(response, 409, { code: DELETION_CODE, error, requests });

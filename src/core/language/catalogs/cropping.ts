@@ -7,6 +7,10 @@ export const cropping: Texts = {
     'Select an image or video clip.',
     '画像または動画のクリップを選択してください。',
   ],
+  '스프라이트 시트는 자를 수 없습니다. 먼저 “스프라이트 시트로 쓰기”를 끄세요.': [
+    'A sprite sheet can’t be cropped. Turn off “Use as a sprite sheet” first.',
+    'スプライトシートは切り抜けません。先に「スプライトシートとして使う」をオフにしてください。',
+  ],
   '투명 영상은 아직 자를 수 없습니다.': [
     'Transparent videos can’t be cropped yet.',
     '透明な動画はまだ切り抜けません。',

@@ -329,11 +329,11 @@ test('the keys move the region and its sides', async () => {
   dialog().close();
 });
 
-test('what has no picture of its own, or only makes sense whole, is refused', () => {
+test('a sprite sheet only makes sense whole', () => {
   open({
     sprite: { columns: 2, rows: 1, count: 2, fps: 12, actions: [] },
     dimensions: { width: 200, height: 200 },
   });
   find('cropOpen').click();
-  return vi.waitFor(() => expect(messages.at(-1)).toBe('이미지나 영상 클립을 선택하세요.'), 20_000);
+  return vi.waitFor(() => expect(messages.at(-1)).toContain('스프라이트 시트는 자를 수 없습니다.'), 20_000);
 });

@@ -26,17 +26,11 @@ export interface Cropped {
 
 /** Why a clip can't be cropped, for the person to read; null when it can. */
 export function cropRefusal(clip: Layer | undefined): string | null {
-  // The cells of a sprite sheet would lie elsewhere in a part of it.
   const isPicture =
-    clip &&
-    !clip.text &&
-    !clip.shape &&
-    !clip.group &&
-    !clip.lamp &&
-    !clip.focus &&
-    !clip.sprite &&
-    !isAudioSource(clip.src);
+    clip && !clip.text && !clip.shape && !clip.group && !clip.lamp && !clip.focus && !isAudioSource(clip.src);
   if (!isPicture) return t('이미지나 영상 클립을 선택하세요.');
+  // Its cells would lie elsewhere in a part of it.
+  if (clip.sprite) return t('스프라이트 시트는 자를 수 없습니다. 먼저 “스프라이트 시트로 쓰기”를 끄세요.');
   return clip.video?.alpha ? t('투명 영상은 아직 자를 수 없습니다.') : null;
 }
 

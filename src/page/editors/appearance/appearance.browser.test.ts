@@ -12,7 +12,14 @@ import { flushTextCommit, stepHistory } from '../../session/history/history.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
-import { changeShape, editedShape, flushShapes, leadShape, onShapeChange } from '../shape/edited-shape.ts';
+import {
+  changeShape,
+  editedShape,
+  flushShapes,
+  leadShape,
+  onShapeChange,
+  shapeError,
+} from '../shape/edited-shape.ts';
 import { shapePanelMarkup } from '../shape/testing.ts';
 import { flushStyles } from './saved-styles.ts';
 import { bindShapeAppearance } from './shape-appearance.ts';
@@ -29,6 +36,7 @@ beforeAll(() => {
     record: leadShape,
     target: () => session.selectedId ?? '',
     change: changeShape,
+    error: shapeError,
   }));
   onShapeChange(sync);
   addEditor({ flush: flushStyles });
@@ -274,6 +282,7 @@ test('there is room for 24 styles, and a name replaces its own', async () => {
   const names = () =>
     Array.from(field<HTMLSelectElement>('shapeLookSaved').options, ({ text }) => text).slice(1);
   expect([names().length, names().at(-1)]).toEqual([24, 'Style 21']);
+  expect(field('shapeError').hidden).toBe(false);
   await save('Mine');
-  expect([names().length, names().at(-1)]).toEqual([24, 'Mine']);
+  expect([names().length, names().at(-1), field('shapeError').hidden]).toEqual([24, 'Mine', true]);
 });

@@ -5,6 +5,7 @@ import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { showIn, view } from '../../kit/view.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
+import type { PanelError } from '../../session/panel-error.ts';
 import { type PaintedStyle, withLibraryPictures, withOwnPictures } from './style-pictures.ts';
 import { readStyles, withStyle, writeStyles } from './style-storage.ts';
 
@@ -20,7 +21,7 @@ export interface StyledPanel<S extends PaintedStyle> {
   /** Checks a record and gives what belongs to its look. */
   styleOf(value: unknown): S;
   apply(style: S): void | Promise<void>;
-  refuse(reason: unknown): void;
+  readonly error: PanelError;
 }
 
 /** Styles whose pictures are being looked up. */
@@ -61,6 +62,7 @@ export function bindSavedStyles<S extends PaintedStyle>(panel: StyledPanel<S>): 
     writeStyles(storageKey, next);
     styles = next;
     show();
+    panel.error.clear();
   }
 
   async function saveStyle(): Promise<void> {
@@ -92,10 +94,10 @@ export function bindSavedStyles<S extends PaintedStyle>(panel: StyledPanel<S>): 
   }
 
   list.addEventListener('change', showChosen);
-  save.addEventListener('click', () => void saveStyle().catch(panel.refuse));
+  save.addEventListener('click', () => void saveStyle().catch(panel.error.show));
   actions[0].addEventListener('click', () => {
     const run = applyStyle()
-      .catch(panel.refuse)
+      .catch(panel.error.show)
       .finally(() => applying.delete(run));
     applying.add(run);
   });
@@ -105,7 +107,7 @@ export function bindSavedStyles<S extends PaintedStyle>(panel: StyledPanel<S>): 
     try {
       store(stored().filter(({ name }) => name !== gone.name));
     } catch (reason) {
-      panel.refuse(reason);
+      panel.error.show(reason);
     }
   });
   show();

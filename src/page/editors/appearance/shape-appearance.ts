@@ -9,6 +9,7 @@ import type { ShapeRecord, Surface } from '#core/records/graphics.ts';
 import { drawShapeCanvas } from '../../draw/shape-canvas.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { bindFields, type Fields, type Subject } from '../../kit/fields.ts';
+import type { PanelError } from '../../session/panel-error.ts';
 import { arrowOptions, lineFields } from './line-fields.ts';
 import { bindLookGrid } from './look-grid.ts';
 import { bindPaintFields } from './paint-fields.ts';
@@ -39,6 +40,7 @@ export interface EditedShape {
   /** The id of its clip. */
   target(): string;
   change(patch: Partial<ShapeRecord>): void | Promise<void>;
+  readonly error: PanelError;
 }
 
 function pick<T extends object, K extends keyof T>(record: T, keys: readonly K[]): Pick<T, K> {
@@ -106,7 +108,6 @@ export function bindShapeAppearance(shape: EditedShape): Fields {
     storageKey: 'vimbrel.shape-styles',
     styleOf,
     apply: (style) => apply({ ...BARE, ...style }),
-    refuse: subject.refuse,
   });
   const showLooks = bindLookGrid(
     'shapeLooks',

@@ -20,7 +20,7 @@ test('looks and saved styles change how a text looks, not its words and box', as
     restyle: async (patch) => {
       text = patchTextStyle(text, patch(text));
     },
-    refuse,
+    error: { show: refuse, clear() {} },
   });
   show();
   const press = (selector: string) => document.querySelector<HTMLElement>(selector)!.click();

@@ -7,6 +7,7 @@ import { COUNT_NUMBER } from '#core/graphics/text/text-reveal.ts';
 import { STYLE_GROUPS, WORDART_PRESETS } from '#core/graphics/text/text-style.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
 import { drawTextCanvas } from '../../draw/text-canvas.ts';
+import type { PanelError } from '../../session/panel-error.ts';
 import { session } from '../../session/session.ts';
 import { bindLookGrid } from './look-grid.ts';
 import { bindSavedStyles } from './saved-styles.ts';
@@ -31,7 +32,7 @@ export interface StyledTexts {
   target(): string;
   /** Restyles every selected text, given each as it is by then. */
   restyle(patch: (text: TextRecord) => StylePatch): Promise<void>;
-  refuse(reason: unknown): void;
+  readonly error: PanelError;
 }
 
 /** Fonts of the person's own have another id in each project, where they are found by their names. */
@@ -79,7 +80,7 @@ export function bindWordArt(texts: StyledTexts): () => void {
         ...patch,
         ...uncrowded(normalizeText({ ...text, ...patch })),
       });
-      void texts.restyle(restyled).catch(texts.refuse);
+      void texts.restyle(restyled).catch(texts.error.show);
     },
   );
 }

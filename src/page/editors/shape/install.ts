@@ -29,6 +29,7 @@ export function installShapeEditor(): void {
     record: leadShape,
     target: () => active()?.id ?? '',
     change: changeShape,
+    error: shapeError,
   });
   const show = () => {
     panel.sync();

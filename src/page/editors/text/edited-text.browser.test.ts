@@ -131,8 +131,8 @@ test('a saved style with a counter counts to what a text says, or to where it co
     title('down', '10', { count: { from: 10, to: 0 } }),
     title('films', '2,500 films'),
   ]);
-  const refuse = (reason: unknown) => expect.unreachable(String(reason));
-  bindWordArt({ record: leadText, target: () => session.selectedId!, restyle: relookTexts, refuse });
+  const error = { show: (reason: unknown) => expect.unreachable(String(reason)), clear() {} };
+  bindWordArt({ record: leadText, target: () => session.selectedId!, restyle: relookTexts, error });
   const list = document.querySelector<HTMLSelectElement>('#wordArtSaved')!;
   for (const [id, count] of [
     ['up', { from: 0, to: 2500, grouping: true }],

@@ -35,7 +35,7 @@ export function installTextPanel(): () => void {
           .map(({ id }) => id)
           .join(),
       restyle: relookTexts,
-      refuse: showTextError,
+      error: { show: showTextError, clear: clearTextError },
     }),
   ];
   installFontList();

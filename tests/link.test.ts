@@ -215,6 +215,10 @@ test('a menu stays open while an agent’s change waits', async () => {
   await page.locator('.timeline-bar[data-range-id="display"][data-layer-id="b"]').click({ button: 'right' });
   await patch(service, [place('a', { y: -120 })], '--no-wait');
   await page.waitForTimeout(1000);
+  // The desktop asks for a save before it closes the window, and gives it eight seconds.
+  const asked = Date.now();
+  expect(await service.request('save', { latest: true })).toMatchObject({ status: 200 });
+  expect(Date.now() - asked).toBeLessThan(5000);
   await page.getByRole('menuitem', { name: /^복제/ }).click();
   await eventually(async () => expect((await boxOf(page, 'a')).y).toBeLessThan(before.y - 30));
   await eventually(() => expect(onDisk(service).layers).toHaveLength(3));

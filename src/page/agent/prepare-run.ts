@@ -48,10 +48,9 @@ export async function prepareRun(run: AgentRun): Promise<void> {
   if (op !== 'state') await waitForBridgeQueue(b);
   b.diskRevision = (await b.client.revision()).diskRevision;
   if (op === 'state') return;
-  await catchUp(b);
-  // Whoever writes next, a save stands. The person may have gone on meanwhile.
+  // It stands whatever others write, and an open menu may keep that out. The person may have gone on meanwhile.
   if (op === 'save') return flushForAgent(b, { whole: true });
-  checkRevision(run);
+  await catchUp(run);
   run.inspected = inspect(run);
 }
 
@@ -62,14 +61,12 @@ function checkIdle(b: Bridge): void {
   }
 }
 
-async function catchUp(b: Bridge): Promise<void> {
+async function catchUp({ b, op, args }: AgentRun): Promise<void> {
   if (b.error) throw new Error(b.error);
-  if (isUpToDate(b)) return;
-  await bridgeChanged();
-  await waitForBridgeQueue(b);
-}
-
-function checkRevision({ b, op, args }: AgentRun): void {
+  if (!isUpToDate(b)) {
+    await bridgeChanged();
+    await waitForBridgeQueue(b);
+  }
   const loaded = revisionOf(b.version);
   // An agent that names no revision wants to see the edits that were just saved too.
   const isMeant = args.latest || !args.exactRevision || args.revision === loaded;

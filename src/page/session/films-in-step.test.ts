@@ -419,6 +419,22 @@ test.each([true, false])(
   },
 );
 
+test('a film without its pauses has no empty frame at another speed, and is the same again at its own', () => {
+  openProject(placed('one', 0, 4, film), { durationInFrames: 12 * FPS });
+  const sound = layer('one-sound');
+  const frames = [3, 14, 20, 31, 40, 47, 60, 71, 90, 101].map((frame) => frame / FPS);
+  const keep = [0, 2, 4, 6, 8].map((at): [number, number] => [frames[at]!, frames[at + 1]!]);
+  keepClipParts(sound, keep, true, { with: soundPartners(sound).pictures });
+  const seen = () => played(Math.round(layer('one').timing!.end! * FPS)).map((frame) => frame.seen);
+  const before = seen();
+  for (const speed of [4, 0.5, 1.7, 1]) {
+    changeLiveGroupSpeed('one', speed);
+    recordEdit();
+    expect(seen().map(({ length }) => length)).not.toContain(0);
+  }
+  expect(seen()).toEqual(before.map(([second]) => [expect.closeTo(second!)]));
+});
+
 test.each([false, true])(
   'a film that ran backwards in its group sounds as before once it runs forwards again (muted: %s)',
   (muted) => {

@@ -6,7 +6,6 @@ import { MAX_SECONDS } from '../../base/limits.ts';
 import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
 import { MAX_FADE, normalizeVideo, playedStretch } from '../../clips/playback.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
-import { groupMembers } from '../../clips/selection-geometry.ts';
 import {
   clipSpan,
   growProject,
@@ -19,7 +18,7 @@ import {
   setSpan,
   timeRange,
 } from '../../clips/time-span.ts';
-import { descendantsByGroup, groupDepth, isGroup } from '../../document/group-model.ts';
+import { descendantsByGroup, groupDepth, groupDescendants, isGroup } from '../../document/group-model.ts';
 import { focusSegment } from '../../effects/looks/focus-clip.ts';
 import { scaledKeys } from '../../effects/motion/moment.ts';
 import type { EffectSegment, MotionWindow } from '../../records/effects.ts';
@@ -127,16 +126,12 @@ function groupChange(group: Layer, previous: Layer, before: Project): Retiming |
   }
   // An end that only came to another part of its frame moves nothing: members keep what the same edit has made of them.
   if (factor === 1 && Math.abs(start - oldStart) < SAME_TIME) return null;
-  const exact = (time: number) => start + (time - oldStart) * factor;
-  // A faster group may end between two frames. What ended with it does so again, however slow it gets.
-  const last = factor === 1 ? oldEnd : contentEnd(before, previous);
-  const isEnd = (time: number) => factor !== 1 && Math.abs(time - last) < 1 / fps - SAME_TIME;
+  const times = factor === 1 ? null : contentTimes(before, previous);
+  const exact = (time: number) => start + ((times?.get(nearestFrame(time, fps)) ?? time) - oldStart) * factor;
   const isHidden = (time: number) => factor !== 1 && time < oldStart - SAME_TIME;
   // What is hidden comes no earlier than it should: a film would show what was cut off of it.
   const frameOf = (time: number) =>
-    isHidden(time)
-      ? Math.ceil(inFrames(exact(time), fps))
-      : nearestFrame(exact(isEnd(time) ? last : time), fps);
+    isHidden(time) ? Math.ceil(inFrames(exact(time), fps)) : nearestFrame(exact(time), fps);
   const map = (time: number) => frameOf(time) / fps;
   return { factor, map, late: (time) => map(time) - exact(time), isHidden, fps };
 }
@@ -324,21 +319,27 @@ function laneRanges({ tracks = [] }: Project): { lane: string; range: EffectSegm
   );
 }
 
-/** When the last picture of a clip ends: a film does within the last frame of its clip, and a group with what it holds. */
-function contentEnd(project: Project, clip: Layer): number {
-  const { start, end } = clipSpan(clip, projectSeconds(project));
-  const { video } = clip;
-  if (isGroup(clip)) {
-    const last = groupMembers(project.layers, clip.id).filter(
-      (member) => clipStart(member) < end - SAME_TIME && clipEnd(member) > end - leastOverlap(project),
-    );
-    const isCut = last.some((member) => clipEnd(member) > end + leastOverlap(project));
-    return isCut || !last.length ? end : Math.max(...last.map((member) => contentEnd(project, member)));
+/**
+ * When what a group holds really ends, by the frame: a film does within the last frame of its clip, and the part that follows begins there.
+ * A faster group may end between two frames itself. Were those rounded times taken for the real ones, parts would get longer than their film.
+ */
+function contentTimes(project: Project, group: Layer): ReadonlyMap<number, number> {
+  const { fps } = project;
+  const frameOf = (time: number) => nearestFrame(time, fps);
+  const times = new Map<number, number>();
+  const films = groupDescendants(project, group.id).filter(
+    ({ video }) => video && !video.loop && video.freeze === undefined,
+  );
+  for (const film of films.sort((a, b) => clipStart(a) - clipStart(b))) {
+    const video = normalizeVideo(film.video);
+    const { startFrame, endFrame } = playedStretch(video, fps);
+    const begun = times.get(frameOf(clipStart(film))) ?? clipStart(film);
+    const end = begun + (endFrame - startFrame) / video.speed / fps;
+    const frame = frameOf(clipEnd(film));
+    if (Math.abs(end - clipEnd(film)) < 1 / fps && !times.has(frame)) times.set(frame, end);
   }
-  if (!video || video.loop || video.freeze !== undefined) return end;
-  const { startFrame, endFrame } = playedStretch(normalizeVideo(video), project.fps);
-  const seconds = (endFrame - startFrame) / video.speed / project.fps;
-  return Math.abs(start + seconds - end) < 1 / project.fps ? start + seconds : end;
+  const end = clipEnd(group);
+  return times.has(frameOf(end)) ? times : times.set(frameOf(end), end);
 }
 
 /**
@@ -357,7 +358,7 @@ export function setGroupSpeed(
     const { start, end } = clipSpan(group, projectSeconds(copy));
     group.timing = timeRange(start, end);
     const factor = (group.groupSpeed ?? 1) / speed;
-    const last = factor === 1 ? end : contentEnd(copy, group);
+    const last = factor === 1 ? end : contentTimes(copy, group).get(nearestFrame(end, copy.fps))!;
     const before = clone(copy);
     const later = copy.layers.filter(
       (clip) =>

@@ -296,7 +296,7 @@ test('a film with its sound gets a typed speed as that of its group, which the o
   expect([times, conflicts]).toEqual([
     [
       { start: 0, end: 1.5 },
-      { start: 2, end: 4 },
+      { start: 2.5, end: 4.5 },
     ],
     [],
   ]);

@@ -229,6 +229,12 @@ function changedAlike<T extends object>(own: T, before: object, after: object): 
 
 function valueFor(own: unknown, before: unknown, after: unknown): unknown {
   if (isRecord(own) && isRecord(before) && isRecord(after)) return changedAlike(own, before, after);
+  // A single inner shadow stands without a list.
+  if ([own, before, after].some(isRecord) && [own, before, after].some(isRecordList)) {
+    const [rows, old, now] = [own, before, after].map((value) => (isRecord(value) ? [value] : value));
+    const result = valueFor(rows, old, now);
+    return Array.isArray(result) && result.length === 1 ? result[0] : result;
+  }
   const areLists = isRecordList(own) && isRecordList(before) && isRecordList(after);
   if (!areLists) return after;
   if (before.length !== after.length) return withSameRows(own, before, after);

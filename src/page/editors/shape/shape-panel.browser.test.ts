@@ -1,6 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { normalizeGraphicPaint } from '#core/graphics/graphic-paint.ts';
 import { patchShape } from '#core/graphics/shape/shapes.ts';
+import { normalizeSurfaceStyle } from '#core/graphics/surface-style.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
@@ -162,6 +163,17 @@ test('one value of a corner, a fill or an outline leaves picked shapes all other
   expect(other().outlines!.map(({ width }) => width)).toEqual([6, 4, 9]);
   change({ outlines: [{ ...outline, width: 9 }] });
   expect(other().outlines!.map(({ width }) => width)).toEqual([4, 9]);
+
+  const shadow = (blur: number) => ({ color: '#000000', blur, offsetX: 1, offsetY: 1, opacity: 1 });
+  const inside = (...blurs: number[]) => {
+    const [first, ...more] = blurs.map(shadow);
+    return { surface: normalizeSurfaceStyle({ innerShadow: more.length ? [first, ...more] : first }) };
+  };
+  openProject([clip('s', 0, 2, rasterShape(inside(1))), clip('t', 0, 2, rasterShape(inside(2)))]);
+  selectAlone(layer('s'));
+  session.multiSelection = new Set(['s', 't']);
+  change(inside(1, 3));
+  expect(other()).toMatchObject(inside(2, 3));
 });
 
 test('outlines change places in picked shapes too, and the colours of a gradient stay in order', () => {

@@ -123,6 +123,32 @@ test('what is typed stands where the stage and the exported frame show it, also 
   expectSamePlace('export', await inkIn(page, await exportedFrame(page)), await inkOnStage(page));
 });
 
+test('a syllable stays whole when an agent changes the film while it is written', async () => {
+  const clips = [
+    { id: 'words', text: { content: 'A' } },
+    { id: 'other', text: { content: 'B' }, visible: false },
+  ];
+  const { page, service } = await openWith('syllables', clips);
+  await typeInto(page, 'words');
+  await page.keyboard.press('End');
+  const session = await page.context().newCDPSession(page);
+  const compose = async (text: string) => {
+    await session.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+    await wait(100);
+  };
+  await compose('ㅎ');
+  const { project, revision } = await service.read();
+  const layers = project.layers.map((clip: Clip) =>
+    clip.id === 'other' ? { ...clip, name: 'Changed' } : clip,
+  );
+  await service.apply({ ...project, layers }, revision);
+  for (let turn = 0; turn < 10; turn++) await compose(turn % 2 ? '한' : '하');
+  await session.send('Input.insertText', { text: '한' });
+  expect(await typed(page)).toEqual(['A한']);
+  await says(page, '외부 변경을 반영했습니다.');
+  expect(await typed(page)).toEqual(['A한']);
+});
+
 test('who types right after the press that adds a text types into it', async () => {
   // Neither fonts nor the rest of the page's start, which looks for earlier work, may let a key in between.
   const before = 'document.fonts.load = navigator.locks.request = () => new Promise(() => {});';

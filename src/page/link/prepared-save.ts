@@ -99,12 +99,14 @@ export async function documentText(b: Bridge, project: Project | ExchangedProjec
 async function storedForm(b: Bridge, state: StoredProject): Promise<StoredProject> {
   const named = mapSources(withRealFolders(withoutDrawn(state)), (source) => b.paths.get(source) ?? source);
   const packed = await packProject(named);
-  for (const { name, bytes } of packed.media) {
-    if (b.saved.has(name)) continue;
+  const added = packed.media.filter(({ name }) => !b.saved.has(name));
+  for (const { name, bytes } of added) {
     await b.client.saveMedia(name, 'size' in bytes ? bytes : new Blob([bytes]));
     b.saved.add(name);
   }
   for (const [source, name] of packed.mapping) b.paths.set(source, name);
+  // Only now the library knows in which folders they lie.
+  if (added.length) return storedForm(b, state);
   // These are the saved file's, and would make a new revision of each save.
   const { format: _format, formatVersion: _version, savedAt: _savedAt, ...stored } = packed.json;
   // Every film that is loaded from the project has an original, and those that the page has made have none.

@@ -38,6 +38,16 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a sound goes on with its film behind the agent’s still though the agent has drawn out only the film, and the person both',
+    layers: [next, talk],
+    local: [person(...trimAlong('talk', 'start', 0.2))],
+    remote: [
+      agent('freeze', { clip: 'talk', at: 1.733333, duration: 1, id: 'hold' }),
+      agent(...trimAlong('talk', 'start', 0.2)),
+    ],
+    form: 'saved',
+  },
+  {
     name: 'a clip goes along with the end of its film, and not with that of the title, where the person has moved it behind both',
     layers: [film, next, title],
     local: [person('moveSome', { clips: ['film', 'next'], by: 0.4 })],

@@ -347,15 +347,20 @@ export function trimAlong(
         const later = film.places.filter(isLater);
         for (const place of later) behind.set(place.part, place.start);
         for (const place of later) film.remove(place);
+        const pieces = edge ? [] : piecesOf(film, id);
+        const others = pieces.length > 1 ? film.places.filter(({ part }) => part !== id) : [];
+        const settled = soundsWith(others, film);
         // For a moment it may be longer than there is time before it.
-        for (const piece of edge ? [] : piecesOf(film, id)) shiftPlace(piece, MAX_SECONDS);
-        return { film, start, end, later };
+        for (const piece of pieces) shiftPlace(piece, MAX_SECONDS);
+        return { film, start, end, later, settled };
       });
       trim(id, only, false)(films);
-      for (const { film, start, end, later } of known) {
+      for (const { film, start, end, later, settled } of known) {
         const piece = edgeOf(film, edge);
         const drawn = start - piece.start;
-        for (const part of edge ? [] : piecesOf(film, id)) shiftPlace(part, drawn);
+        // What was cut off a sound stays with its film, which may have been trimmed before.
+        for (const part of edge ? [] : piecesOf(film, id))
+          shiftPlace(part, part !== piece && settled.has(part) ? -MAX_SECONDS : drawn);
         // Another speed comes after the person's trim, unless the other side has cut the clip.
         if (isFirst && !edge && playingOf(piecesOf(film, id)).length === 1)
           piece.delta += only.start * (only.rate / piece.rate - 1);

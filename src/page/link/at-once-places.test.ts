@@ -38,6 +38,13 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'the title lies where the agent has drawn it with the beginning of a film though both have made that faster',
+    layers: [film, title],
+    local: [person('speed', { clip: 'film', speed: 4 })],
+    remote: [agent('speed', { clip: 'film', speed: 4 }), agent(...trimAlong('film', 'start', 6.2))],
+    isUnsaved: true,
+  },
+  {
     name: 'a sound goes on with its film behind the agent’s still though the agent has drawn out only the film, and the person both',
     layers: [next, talk],
     local: [person(...trimAlong('talk', 'start', 0.2))],

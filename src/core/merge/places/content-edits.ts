@@ -339,7 +339,15 @@ export function trimAlong(
           rate === only.rate &&
           place.start > (behind.get(place.part) ?? Infinity) - SLACK &&
           (!place.hasMoved || place.isPushed);
+        // What the other side has moved behind it on another track doesn't follow it, unless it is a sound.
+        const isApart = (place: Place) =>
+          film !== films[0] &&
+          place.track !== track &&
+          place.heard === undefined &&
+          !behind.has(place.part) &&
+          films[0].piecesOf(place.part).length > 0;
         const isLater = (place: Place) =>
+          !isApart(place) &&
           (place.start > (place.track === track || sounds.has(place) ? end : whole.end) - SLACK ||
             isCovered(place)) &&
           place.part !== id &&

@@ -76,10 +76,8 @@ export function alongsOf(
     const isAlong = (track: string) => isOwn(track) || leaderOf({ track }, one) === one;
     // Who has drawn a clip back to where it began draws all that follows, too, but for a sound without its film.
     const isDrawn = change.start && !change.end && !behind(true).length && hasFilm;
-    // What the other side has moved behind a clip that nothing followed hasn't gone along with that, at least on other tracks.
-    const isFollowed = isDrawn || old.some((place) => isBehind(place, one));
     const areAlong = isDrawn || (haveMoved ? behind(true).length : Math.max(own, all)) > 0;
-    const follows = areAlong ? (all >= own && isFollowed ? isAlong : isOwn) : () => false;
+    const follows = areAlong ? (all >= own ? isAlong : isOwn) : () => false;
     return trimAlong(id, change, { isFirst, isAlong: follows });
   });
 }

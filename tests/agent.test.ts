@@ -352,6 +352,24 @@ test('only the person can let an agent delete an asset', async () => {
   expect(onDisk(service).assets?.some(({ id }) => id === 'old')).toBeFalsy();
 });
 
+test('the frame stops that was seen when somebody asked for it, though an agent moves the film meanwhile', async () => {
+  const clip = { id: 'film', name: 'Film', src: 'media/film.mp4', timing: { start: 0, end: 2 } };
+  const { service, run, page } = await serve(
+    'holds',
+    { layers: [clip] },
+    { 'media/film.mp4': film('film.mp4', 2) },
+  );
+  await page.locator('.timeline-bar[data-layer-id="film"]').first().click();
+  await page.fill('#frameNumber', '30');
+  await page.press('#frameNumber', 'Enter');
+  await page.locator('#videoHold').evaluate((button: HTMLElement) => button.click());
+  const change = { op: 'set', clip: 'film', value: { timing: { start: 0.5, end: 2.5 } } };
+  expect(await run('patch', JSON.stringify(change), '--no-compare')).toMatchObject({ ready: true });
+  await page.keyboard.press('Enter');
+  const held = () => onDisk(service).layers!.find(({ video }) => video?.freeze !== undefined);
+  await expect.poll(held).toMatchObject({ timing: { start: 1.5, end: 2.5 }, video: { freeze: 1 } });
+});
+
 test('an asset stays while a step of a long undo history needs it', async () => {
   const words = 'word '.repeat(200);
   const notes = Array.from({ length: 400 }, (_, index) => ({

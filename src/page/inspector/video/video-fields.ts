@@ -1,6 +1,7 @@
 /** The video tab: how a clip plays its film or sound. Changes show at once; letting go makes them an undo step. */
 
 import { clone } from '#core/base/clone.ts';
+import { clipStart } from '#core/clips/clips.ts';
 import { isAudioSource, playedStretch } from '#core/clips/playback.ts';
 import { isRetiming, type VideoPatch } from '#core/edits/change-video.ts';
 import { playedVideo } from '#core/edits/groups/cut-away.ts';
@@ -138,6 +139,7 @@ async function askForHold(): Promise<void> {
   if (!clip || isAudioSource(clip.src)) return;
   // The frame that was seen at the press is meant, not the one that comes while the length is typed.
   if (session.playing) setPlaying(false);
+  const into = playheadTime() - clipStart(clip);
   const length = await askText(
     { title: t('프레임 정지 삽입'), label: t('정지 길이(초)'), value: '1' },
     control('videoHold').ownerDocument,
@@ -151,7 +153,7 @@ async function askForHold(): Promise<void> {
     return;
   }
   try {
-    holdFrame(film, playheadTime(), seconds);
+    holdFrame(film, clipStart(film) + into, seconds);
   } catch (error) {
     showRefusal(error);
     return;

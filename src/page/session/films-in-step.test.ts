@@ -433,6 +433,14 @@ test('a film without its pauses has no empty frame at another speed, and is the 
     expect(seen().map(({ length }) => length)).not.toContain(0);
   }
   expect(seen()).toEqual(before.map(([second]) => [expect.closeTo(second!)]));
+  // Parts that got speeds of their own end within a frame.
+  for (const { id } of session.state.layers.filter(({ src }) => src === file)) {
+    copyLastStep().change(() => changeLiveVideo(id, { speed: 1.7 }));
+    recordEdit();
+  }
+  changeLiveGroupSpeed('one', 0.5);
+  recordEdit();
+  expect(seen().map(({ length }) => length)).not.toContain(0);
 });
 
 test.each([false, true])(

@@ -334,9 +334,10 @@ function contentTimes(project: Project, group: Layer): ReadonlyMap<number, numbe
     const video = normalizeVideo(film.video);
     const { startFrame, endFrame } = playedStretch(video, fps);
     const begun = times.get(frameOf(clipStart(film))) ?? clipStart(film);
-    const end = begun + (endFrame - startFrame) / video.speed / fps;
+    const seconds = (endFrame - startFrame) / video.speed / fps;
     const frame = frameOf(clipEnd(film));
-    if (Math.abs(end - clipEnd(film)) < 1 / fps && !times.has(frame)) times.set(frame, end);
+    const isFull = Math.abs(seconds - (clipEnd(film) - clipStart(film))) < 1 / fps;
+    if (isFull && !times.has(frame)) times.set(frame, begun + seconds);
   }
   const end = clipEnd(group);
   return times.has(frameOf(end)) ? times : times.set(frameOf(end), end);

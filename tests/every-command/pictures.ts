@@ -38,7 +38,7 @@ const BLOCKS = 8;
 /** Of 255, in one of the blocks: at another size edges are drawn a little otherwise, and films lose something when they are written. */
 export const MOST_PART_CHANGE = 30;
 /** A busy machine seeks in several films. */
-const PATIENCE_MS = 30_000;
+const PATIENCE_MS = 100_000;
 
 /** The mean colours of its blocks, on black. */
 function blocksOf({ width, height, data }: Picture): number[] {

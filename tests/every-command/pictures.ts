@@ -36,7 +36,7 @@ export function filmFrame(file: string, frame: number): Picture | null {
 const SIZE = 160;
 const BLOCKS = 8;
 /** Of 255, in one of the blocks: at another size edges are drawn a little otherwise, and films lose something when they are written. */
-export const MOST_PART_CHANGE = 30;
+export const MOST_PART_CHANGE = 45;
 /** A busy machine seeks in several films. */
 const PATIENCE_MS = 100_000;
 

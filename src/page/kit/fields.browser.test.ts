@@ -100,6 +100,24 @@ test('a value that can not be taken is said, and the field goes back', () => {
   expect([record.name, field('aName').value, refusals.length]).toEqual(['one', 'one', 2]);
 });
 
+test('who gives up typing gets the value that an agent has written meanwhile', () => {
+  const giveUp = () =>
+    field('aSize').dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+  for (const [size, more] of [
+    [0.9, []],
+    [0.8, ['110', '111']],
+  ] as const) {
+    type('aSize', '70', 'input');
+    record = { ...record, size };
+    for (const digits of more) type('aSize', digits, 'input');
+    giveUp();
+    expect([record.size, field('aSize').value]).toEqual([size, String(size * 100)]);
+  }
+  type('aSize', '70', 'input');
+  giveUp();
+  expect(record.size).toBe(0.8);
+});
+
 test('boxes and button groups write at once', () => {
   field('aRound').click();
   document.querySelector<HTMLElement>('[data-value="right"]')!.click();

@@ -121,22 +121,35 @@ export interface FieldTable<T> {
 export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix = ''): Fields {
   const find = <E extends HTMLElement>(id: string) => control<E>(prefix + id);
   const shows: ((record: T) => void)[] = [];
-  /** What the record held before somebody began to type or drag, and what brings back all that is edited with it. */
-  const untouched = new Map<object, { value: unknown; bringBack: (() => boolean) | null | undefined }>();
+  /**
+   * What the record held before somebody began to type or drag, what it has held since their last digit, and what brings back all
+   * that is edited with it.
+   */
+  const untouched = new Map<
+    object,
+    { value: unknown; typed: unknown; bringBack: (() => boolean) | null | undefined }
+  >();
 
   function sync(): void {
     const record = subject.record();
     if (record) for (const show of shows) show(record);
   }
 
+  /** What comes back when typing is given up: an agent may have written another value since the last digit, which stays. */
+  function beforeTyping<V>(binding: Binding<T, V>, record: T): V | null {
+    const read = binding.stored ?? binding.read;
+    const now = read ? read(record) : null;
+    const known = untouched.get(binding);
+    return known && (subject.keep || Object.is(now, known.typed)) ? (known.value as V | null) : now;
+  }
+
   /** Writes a value; a refused one leaves the record and shows it again. Tells whether it was written. */
   function write<V>(binding: Binding<T, V>, value: V, isGiven: boolean): boolean {
     const record = subject.record();
     if (!record || (!isGiven && binding.live === false)) return false;
-    const read = binding.stored ?? binding.read;
-    const before = read ? read(record) : null;
-    const isFirst = !isGiven && !untouched.has(binding);
-    const bringBack = isFirst ? subject.keep?.() : null;
+    const before = beforeTyping(binding, record);
+    const known = untouched.get(binding);
+    const bringBack = known || isGiven ? known?.bringBack : subject.keep?.();
     let isTaken = true;
     try {
       binding.write(record, value);
@@ -147,7 +160,8 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
       return false;
     }
     if (!isGiven) {
-      if (isFirst) untouched.set(binding, { value: before, bringBack });
+      const typed = (binding.stored ?? binding.read)?.(record);
+      untouched.set(binding, { value: before, typed, bringBack });
       subject.preview(record);
       return true;
     }
@@ -159,11 +173,12 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
   /** Nothing stays of what was shown on the way to a refused value: its first digits are a value that nobody wanted. */
   function refuse<V>(binding: Binding<T, V>, reason?: unknown): void {
     const record = subject.record();
+    const known = untouched.get(binding);
     // A field may stand for no value, which comes back as any other does.
-    const { value, bringBack } = untouched.get(binding) ?? { value: null };
+    const value = known && record ? beforeTyping(binding, record) : null;
     untouched.delete(binding);
-    if (!bringBack?.() && record) {
-      if (value !== null) binding.write(record, value as V);
+    if (!known?.bringBack?.() && record) {
+      if (value !== null) binding.write(record, value);
       subject.commit(record);
     }
     sync();

@@ -58,6 +58,16 @@ testMerges([
     ],
   },
   {
+    name: 'the agent’s picture lies right before the next film where the person makes the one before that slower, and puts another picture behind both',
+    layers: [...dropped('one', 0, 3), ...dropped('two', 3, 7), ...dropped('three', 7, 10)],
+    local: [
+      person('insert', { before: 'three', id: 'mine', length: 1.2 }),
+      person('groupSpeed', { clip: 'one', speed: 0.5 }),
+    ],
+    remote: [agent('insert', { before: 'two', id: 'theirs', length: 1.2 })],
+    form: 'saved',
+  },
+  {
     name: 'what follows a film that the person makes slower lies behind its sound, which the agent has moved on',
     layers: [...dropped('one', 0, 2), ...dropped('two', 2, 6)],
     local: [person('speed', { clip: 'one-film', speed: 0.5 })],

@@ -195,7 +195,7 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
 
 /** What follows the group on its track moves with its end in all copies, where it has on the side with the speed. */
 function followersOf(faster: Faster): () => void {
-  const { copies, old, parts, others } = faster;
+  const { copies, before, old, parts, others } = faster;
   const [base, side, other] = copies;
   const wayOf = (from: number, to: number) =>
     (nearestFrame(to, base.fps) - nearestFrame(from, base.fps)) / base.fps;
@@ -214,9 +214,21 @@ function followersOf(faster: Faster): () => void {
   // Films in it that have speeds of their own got those later, and have moved nothing by then.
   const isInPlace = isSameDelta(clipStart(others[0]!), clipStart(old));
   const group = isInPlace && filmsWithSpeeds(faster).length ? old : others[0]!;
+  const theirs = behind(other, group);
+  /** Whether the other side has put a clip there, which has moved the next one on. */
+  const isBefore = (clip: Layer, next: Layer) =>
+    isSameDelta(clipEnd(clip), clipStart(next)) &&
+    isSameDelta(clipStart(clip), clipStart(before.get(next.id) ?? next));
+  const put = other.layers.filter(
+    (clip) =>
+      !clip.groupId &&
+      !before.has(clip.id) &&
+      !theirs.includes(clip) &&
+      theirs.some((next) => isBefore(clip, next)),
+  );
   const rows = [
     { project: base, group: old, end: clipEnd(old), later },
-    { project: other, group, end: clipEnd(group), later: behind(other, group) },
+    { project: other, group, end: clipEnd(group), later: [...theirs, ...put] },
   ];
   return () => {
     for (const { project, group, end, later } of rows) {

@@ -1,7 +1,7 @@
 /** Media named by their content: equal files are stored once, and a name never changes its meaning. */
 
 import { constants } from 'node:fs';
-import { copyFile, link, mkdir, open, rm } from 'node:fs/promises';
+import { copyFile, link, mkdir, open, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { mediaFileName } from '#core/agent/agent-form.ts';
 import { showsMedia } from '#core/clips/clips.ts';
@@ -148,7 +148,8 @@ function collectReferences(
 /** A file that is there already stays, and the answer is false. */
 export async function linkOrCopy(file: string, target: string): Promise<boolean> {
   try {
-    await link(file, target);
+    // A symbolic link would lead elsewhere from there.
+    await link(await realpath(file), target);
   } catch (error) {
     if (errorCode(error) === 'EEXIST') return false;
     try {

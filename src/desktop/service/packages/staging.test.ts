@@ -13,6 +13,7 @@ import {
   rmdirSync,
   rmSync,
   statSync,
+  symlinkSync,
   truncateSync,
   utimesSync,
   writeFileSync,
@@ -728,6 +729,14 @@ describe('an older project', () => {
     const edited = (await again.read()).project;
     expect(edited.note).toBe('mine');
     expect((await again.call('GET', `files/${edited.layers[0].src}`)).bytes).toEqual(picture('beach'));
+  });
+
+  test('opens also where a symbolic link in its folder leads to a medium', async () => {
+    renameSync(join(folder, 'photos/A.png'), join(folder, 'raw.png'));
+    symlinkSync('../raw.png', join(folder, 'photos/A.png'));
+    const service = await workshop.serve(folder, { stageLegacy: true });
+    const [{ src }] = (await service.read()).project.layers;
+    expect((await service.call('GET', `files/${src}`)).bytes).toEqual(picture('a'));
   });
 
   test('opens also when its document has a name of its own, beside another film', async () => {

@@ -275,11 +275,17 @@ test('a sound fades where it is heard to begin and to end, also in a trimmed gro
   recordEdit();
   for (const patch of [{ fadeIn: 1 }, { fadeOut: 0.5 }]) changeLiveVideo('one-sound', patch);
   expect(recordEdit()).toBe(true);
-  const [sound] = soundingClips(savable(session.state));
+  const sound = soundingClips(savable(session.state)).find(({ id }) => id === 'one-sound');
   const levelAt = (time: number) => clipGain(sound!.video!, time - sound!.timing!.start, 2);
   expect([5, 5.5, 6, 6.75, 7].map(levelAt)).toEqual([0, 0.5, 1, 0.5, 0]);
   expect(soundPartners(layer('one-sound')).pictures, 'silence is taken out of both').toHaveLength(1);
-  expect(played()[6 * FPS]).toEqual({ seen: [expect.closeTo(2)], heard: [expect.closeTo(2)] });
+  // What the group hides of it is there when that is drawn out again.
+  layer('one').timing = { start: 4, end: 8 };
+  recordEdit();
+  for (const time of [4.5, 6, 7.5]) {
+    const second = expect.closeTo(time - 4);
+    expect(played()[time * FPS]).toEqual({ seen: [second], heard: [second] });
+  }
 });
 
 test('a film with its sound gets a typed speed as that of its group, which the other one can have trimmed meanwhile', () => {

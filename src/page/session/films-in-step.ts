@@ -131,7 +131,7 @@ function seenEnd(clip: Layer, { start, end }: VideoPatch): number {
 
 /** Cuts what plays in step with a clip at the edges of that. Returns the ids of the parts that play at the same time. */
 function cutPartners(clip: Layer): string[] {
-  const { state, effectClipTimes } = session;
+  const { state } = session;
   const { start, end } = clipSpan(clip, projectSeconds(state));
   return partnersOf(state.layers, clip, isSameFile).flatMap((id) => {
     const whole = clipById(id)!;
@@ -143,13 +143,19 @@ function cutPartners(clip: Layer): string[] {
     for (const time of [end, start]) {
       const partner = clipById(id)!;
       if (!isCutBy(time, clipSpan(partner, end))) continue;
-      const parts = cutApart(state, partner, time, 0, `layer-${crypto.randomUUID()}`) as [Layer, Layer];
-      followSplit(state, ...parts);
-      for (const part of parts) effectClipTimes.set(part.id, { ...part.timing! });
-      if (time === start) inside = parts[1].id;
+      const [, later] = cutLive(partner, time);
+      if (time === start) inside = later.id;
     }
     return inside;
   });
+}
+
+function cutLive(clip: Layer, time: number): [Layer, Layer] {
+  const { state, effectClipTimes } = session;
+  const parts = cutApart(state, clip, time, 0, `layer-${crypto.randomUUID()}`) as [Layer, Layer];
+  followSplit(state, ...parts);
+  for (const part of parts) effectClipTimes.set(part.id, { ...part.timing! });
+  return parts;
 }
 
 /**
@@ -167,16 +173,35 @@ function cutBeforeTurn(ids: readonly string[], clip: Layer): void {
 }
 
 /**
- * A sound fades at its own edges, where nobody would hear it if the group hides them. Takes from it what lies behind the fade. Its picture
- * is parted there, so that both can still be cut together.
+ * A sound fades at its own edges, where nobody would hear it if the group hides them. Cuts it where the group does: the rest is there
+ * when that is drawn out again. So is its picture, so that both can still be cut together.
  */
-function cutAtFades(clip: Layer, { fadeIn, fadeOut }: VideoPatch): void {
-  const { start, end } = groupWindow(session.state, clip);
-  const isStartHidden = fadeIn && clipStart(clip) < start - SAME_TIME;
-  const isEndHidden = fadeOut && clipEnd(clip) > end + SAME_TIME;
-  if (!isStartHidden && !isEndHidden) return;
-  cutOff([clip.id], { start: isStartHidden ? start : -Infinity, end: isEndHidden ? end : Infinity });
-  cutPartners(clipById(clip.id)!);
+function cutAtFades({ id, video }: Layer, { fadeIn, fadeOut }: VideoPatch): void {
+  const clip = () => clipById(id)!;
+  const { start, end } = groupWindow(session.state, clip());
+  const isEndHidden = fadeOut && clipEnd(clip()) > end + SAME_TIME;
+  // What repeats would begin anew there.
+  const isStartHidden = fadeIn && !video?.loop && clipStart(clip()) < start - SAME_TIME;
+  if (isEndHidden) cutLive(clip(), end);
+  if (isStartHidden) exchangeNames(...cutLive(clip(), start));
+  if (isEndHidden || isStartHidden) cutPartners(clip());
+}
+
+/** The second part of a clip goes on as that clip. Nothing but effects names a sound. */
+function exchangeNames(first: Layer, second: Layer): void {
+  const { state, effectClipTimes } = session;
+  const names = new Map([
+    [first.id, second.id],
+    [second.id, first.id],
+  ]);
+  for (const lane of (state.tracks ?? []).flatMap((track) => track.effectTracks ?? [])) {
+    lane.effects = lane.effects.map((range) => {
+      const clipId = names.get(range.clipId ?? '');
+      return clipId ? { ...range, clipId } : range;
+    });
+  }
+  [first.id, second.id] = [second.id, first.id];
+  for (const { id, timing } of [first, second]) effectClipTimes.set(id, { ...timing! });
 }
 
 /** Takes from clips what lies outside of a span of time. */

@@ -5,14 +5,12 @@ import { zoomRange } from '#core/effects/effect-defaults.ts';
 import { BLUR_DEFAULTS } from '#core/effects/looks/blur.ts';
 import { animatedColor, animatedValue, mixHex } from '#core/effects/motion/animation.ts';
 import { phase } from '#core/effects/motion/extended-motion.ts';
-import { motionFrame, motionFrames, wholeRange } from '#core/effects/motion/moment.ts';
-import { chainAt } from '#core/effects/motion/motion.ts';
+import { motionFrame, motionFrames } from '#core/effects/motion/moment.ts';
 import { gradientLine, PLAIN_STYLE, shapeStyleAt } from '#core/effects/style-ranges.ts';
-import { effectsForLayer } from '#core/effects/time-range.ts';
 import type { AnimationChannel, Effect, EffectSegment, GradientChannel } from '#core/records/effects.ts';
 import type { Paint } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
-import { heldRotation, heldZoom } from '../../session/commands/live-edits.ts';
+import { AFTER_ALL, heldRotation, heldZoom, rangesBefore } from '../../session/commands/live-edits.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
 import { initialValues, isColorChannel, isLook } from './channels.ts';
@@ -74,19 +72,10 @@ export function ownLook({ effect, clip }: Pick<KeyedRange, 'effect' | 'clip'>): 
 
 /** The look that earlier ranges leave the clip with. What this one doesn't set itself starts from there. */
 function heldLook(range: KeyedRange): OwnLook {
-  const { id, effect, clip, firstFrame, fps } = range;
+  const { effect, clip, fps } = range;
   const own = ownLook(range);
   if (!clip || !isLook(effect)) return own;
-  const { tracks, durationInFrames } = session.state;
-  const preset = effect.preset === 'textStyle' ? 'textStyle' : 'shapeStyle';
-  const ranges = (effectsForLayer(clip, tracks) ?? []).map((other) =>
-    wholeRange(other.id === id ? { ...other, enabled: true } : other),
-  );
-  const chain = chainAt(ranges, preset, firstFrame, durationInFrames, fps);
-  const before = chain.slice(
-    0,
-    chain.findIndex((link) => link.range.id === id),
-  );
+  const before = rangesBefore(clip, range);
   if (!before.length) return own;
   const { fill, stroke, fillOpacity = 1, strokeOpacity = 1, strokeDashOffset, paint } = own;
   const style = {
@@ -94,10 +83,8 @@ function heldLook(range: KeyedRange): OwnLook {
     stroke: stroke ?? PLAIN_STYLE.stroke,
     ...{ fillOpacity, strokeOpacity, strokeDashOffset, paint },
   };
-  // A range has no say while an earlier one runs.
-  const frame = Math.max(firstFrame, ...before.map(({ frames }) => frames.end));
-  const earlier = before.map((link) => link.range);
-  return shapeStyleAt(style, earlier, frame, durationInFrames, fps, preset);
+  const preset = effect.preset === 'textStyle' ? 'textStyle' : 'shapeStyle';
+  return shapeStyleAt(style, before, AFTER_ALL, session.state.durationInFrames, fps, preset);
 }
 
 const NEW_COLOR = '#76a9ff';

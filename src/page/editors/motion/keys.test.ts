@@ -166,6 +166,27 @@ test('the first keys of a second look start from what the one before it leaves',
   expect(startOf(false)).toEqual(['#ff0000', 1]);
 });
 
+test.each([
+  ['zoom', 'zoom', { zoomFrom: 1, zoomTo: 2 }, { zoomTo: 3 }, 2],
+  ['rotate', 'rotation', { rotateFrom: 0, rotateTo: 90 }, { rotateTo: 180 }, 90],
+] as const)(
+  'the first keys of a %s start from what the one before it leaves, which still runs when it begins',
+  (preset, channel, first, second, start) => {
+    const range = edit(preset, second);
+    const earlier = {
+      ...range,
+      id: 'earlier',
+      start: 0,
+      end: 2,
+      effect: { ...presetEffect(preset), ...first },
+    };
+    session.state.tracks![0]!.effectTracks!.push({ id: 'other', name: 'other', effects: [earlier] });
+    const keyed = keyedRange(range);
+    startKeys(keyed, channel);
+    expect(keyed.effect.animation![channel]![0]!.value).toBe(start);
+  },
+);
+
 test('a size that is given to a zoom with keys is one at the playhead', () => {
   const range = edit('zoom');
   add(range, 0);

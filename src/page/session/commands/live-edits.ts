@@ -4,7 +4,7 @@ import { isAudioSource } from '#core/clips/playback.ts';
 import { nearestFrame, spansOverlap } from '#core/clips/time-span.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { wholeRange } from '#core/effects/motion/moment.ts';
-import { rotationStateAt, zoomScaleAt } from '#core/effects/motion/motion.ts';
+import { chainAt, rotationStateAt, zoomScaleAt } from '#core/effects/motion/motion.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { Layer, ProjectFont } from '#core/records/project.ts';
@@ -65,28 +65,40 @@ export function setInlineEditing(id: string | null): void {
   schedulePreview();
 }
 
-/** The selected clip's ranges and the frame before the motion of the edited one begins. */
-function beforeRange() {
+/** A frame behind all effects. */
+export const AFTER_ALL = Number.POSITIVE_INFINITY;
+
+/**
+ * The ranges of a clip that have their say before one of its own does: that starts from what they leave behind, also where they still run
+ * when it begins.
+ */
+export function rangesBefore(
+  clip: Layer,
+  { id, effect }: Pick<EffectSegment, 'id' | 'effect'>,
+): EffectSegment[] {
+  const { tracks, durationInFrames, fps } = session.state;
+  const ranges = (effectsForLayer(clip, tracks) ?? []).map((range) =>
+    wholeRange(range.id === id ? { ...range, enabled: true } : range),
+  );
+  const chain = chainAt(ranges, effect.preset, AFTER_ALL, durationInFrames, fps).map(({ range }) => range);
+  return chain.slice(
+    0,
+    chain.findIndex((range) => range.id === id),
+  );
+}
+
+function heldBy<State>(stateAt: (...args: Parameters<typeof rotationStateAt>) => State): State {
   const clip = active();
   const range = motionSegment();
-  const { tracks, durationInFrames, fps } = session.state;
-  const ranges = clip && range && effectsForLayer(clip, tracks);
-  if (!ranges) return null;
-  const { start } = wholeRange(range);
-  return [ranges.map(wholeRange), Math.round(start * fps) - 1, durationInFrames, fps] as const;
+  const { durationInFrames, fps } = session.state;
+  return stateAt(clip && range ? rangesBefore(clip, range) : [], AFTER_ALL, durationInFrames, fps);
 }
 
 /** The size that the zooms before the edited range leave the clip with. */
-export function heldZoom(): number {
-  const before = beforeRange();
-  return before ? zoomScaleAt(...before) : 1;
-}
+export const heldZoom = (): number => heldBy(zoomScaleAt);
 
 /** The degrees that the turns before the edited range leave the clip with. */
-export function heldRotation(): number {
-  const before = beforeRange();
-  return before ? rotationStateAt(...before).angle : 0;
-}
+export const heldRotation = (): number => heldBy(rotationStateAt).angle;
 
 /** Only still pictures of files can be cut into the cells of a sprite sheet. */
 export function canSprite(clip: Layer): boolean {

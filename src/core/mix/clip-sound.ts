@@ -48,12 +48,24 @@ function anySolo(tracks: readonly Track[] | undefined): boolean {
 
 /** The clips whose sound is played, at whatever volume, in document order. */
 export function soundingClips(project: Sounding): Layer[] {
-  return project.layers.filter((clip) => {
-    const { video } = clip;
-    if (!video || clip.visible === false) return false;
-    if (video.muted || video.reverse || video.freeze !== undefined) return false;
-    return (isAudioSource(clip.src) || video.hasAudio === true) && trackAudible(project, clip);
-  });
+  return project.layers.filter((clip) => isSounding(project, clip));
+}
+
+function isSounding(project: Sounding, clip: Layer): boolean {
+  const { video } = clip;
+  if (!video || clip.visible === false) return false;
+  if (video.muted || video.reverse || video.freeze !== undefined) return false;
+  return (isAudioSource(clip.src) || video.hasAudio === true) && trackAudible(project, clip);
+}
+
+/**
+ * Whether the groups around a clip let it be seen or heard at a time. A hidden group is still heard: a film in it plays for
+ * its own sound.
+ */
+export function groupsPlay(project: Sounding, clip: Layer, seconds: number): boolean {
+  if (!isAudioSource(clip.src) && groupActive(project, clip, seconds)) return true;
+  const isHeard = isAudioSource(clip.src) || isSounding(project, clip);
+  return isHeard && groupActive(project, clip, seconds, { audio: true });
 }
 
 /** The clips that make sound, in document order. */

@@ -1,6 +1,6 @@
 /** Plays one project by itself in an element of the page, apart from the live document and its playhead. */
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
-import { videoSample } from '#core/clips/playback.ts';
+import { isAudioSource, videoSample } from '#core/clips/playback.ts';
 import { nearestFrame, projectSeconds } from '#core/clips/time-span.ts';
 import { groupActive } from '#core/document/group-model.ts';
 import { t } from '#core/language/i18n.ts';
@@ -132,10 +132,10 @@ export async function createScenePreview(
     }
     const bars = clipFxBars(project, clip);
     const gain = video.volume * clipGain(video, time, heardSeconds(clip, project));
-    const pitch = video.pitch || video.pitchKeys?.length ? clipPitch(video, time) : null;
+    const isPitched = isAudioSource(clip.src) && Boolean(video.pitch || video.pitchKeys?.length);
     mixer.setGain(clip.id, gain, { smooth: true });
     mixer.setPan(clip.id, video.pan ?? 0);
-    mixer.setPitch(clip.id, pitch, { smooth: true });
+    mixer.setPitch(clip.id, isPitched ? clipPitch(video, time) : null, { smooth: true });
     mixer.setFx(clip.id, bars.length ? bars : null);
     mixer.setFxClock(clip.id, time);
     element.playbackRate = video.speed;

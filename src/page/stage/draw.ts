@@ -5,13 +5,13 @@
 
 import { identity, type Matrix, multiply, parseTransform, translate } from '#core/base/matrix.ts';
 import { layerBounds, placementTransform } from '#core/clips/placement.ts';
-import { isAudioSource } from '#core/clips/playback.ts';
 import { withProjectIndex } from '#core/clips/project-index.ts';
 import { middleOfFrame } from '#core/clips/time-span.ts';
 import { groupActive, groupParent, isGroup } from '#core/document/group-model.ts';
 import { sampleLayerEffects } from '#core/effects/sampling.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
+import { groupsPlay } from '#core/mix/clip-sound.ts';
 import type { LayerSample } from '#core/records/effects.ts';
 import type { Layer, Placement } from '#core/records/project.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
@@ -106,15 +106,10 @@ function sampleAt(clip: Layer, frame: number): LayerSample {
   return sampleLayerEffects(frame, durationInFrames, fps, clip, tracks);
 }
 
-/** Whether the clip is on screen, or heard, at the frame. */
-function isLive(clip: Layer, sample: LayerSample, frame: number): boolean {
-  const { state } = session;
-  const time = middleOfFrame(frame, state.fps);
-  return sample.active && groupActive(state, clip, time, { audio: isAudioSource(clip.src) });
-}
-
 function syncMedia(clip: Layer, view: StageView, frame: number, sample = sampleAt(clip, frame)): void {
-  panels.media?.sync(clip, view, sample.localFrame, isLive(clip, sample, frame));
+  const { state } = session;
+  const isLive = sample.active && groupsPlay(state, clip, middleOfFrame(frame, state.fps));
+  panels.media?.sync(clip, view, sample.localFrame, isLive);
 }
 
 /** Places every clip's box. Returns the frame's scene where members of groups needed it. */
@@ -129,7 +124,8 @@ function drawClips(frame: number): FrameScene | null {
       if (!view) continue;
       const sample = sampleAt(clip, frame);
       if (clip.video) syncMedia(clip, view, played, played === frame ? sample : undefined);
-      const shown = isLive(clip, sample, frame) && clip.visible !== false;
+      const time = middleOfFrame(frame, session.state.fps);
+      const shown = sample.active && clip.visible !== false && groupActive(session.state, clip, time);
       if (shown) loadPicture(view);
       if (!stagePreview()) {
         styleMedia(clip, view, sample, placeBox(clip, view, shown));

@@ -3,6 +3,7 @@ import { MP4, PNG } from '#core/document/testing.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { registerMedia } from '#core/media/media-store.ts';
+import { audibleClips } from '#core/mix/clip-sound.ts';
 import type { Layer } from '#core/records/project.ts';
 import { canvasImageSize } from '../draw/canvas-images.ts';
 import { painted } from '../draw/testing/pixels.ts';
@@ -14,7 +15,7 @@ import { type Panels, panels } from '../session/panels.ts';
 import { draw, rebuild, refreshNames } from '../session/refresh.ts';
 import { select } from '../session/selection.ts';
 import { session } from '../session/session.ts';
-import { clip, layer, openProject } from '../session/testing.ts';
+import { clip, layer, openProject, track } from '../session/testing.ts';
 import { canvasOrigin, toCanvasPoint, view } from './geometry.ts';
 import { installClipMedia } from './playback/clip-media.ts';
 import { putStageIntoPage, shownPixels } from './testing.ts';
@@ -99,6 +100,34 @@ test('of all films only those about the playhead stand on the page, below the ha
   expect(onPage()).toEqual(['b']);
   expect(boxOf('b').firstElementChild!.localName).toBe('video');
 });
+
+test.each<[string, Partial<Layer>, Partial<Layer>, object?]>([
+  ['nothing is off', {}, {}],
+  ['it is hidden', { visible: false }, {}],
+  ['its track is hidden', {}, {}, { a: { visible: false } }],
+  ['another track is alone', {}, {}, { b: { solo: true } }],
+  ['its group is hidden', {}, { visible: false }],
+  ['its group is muted', {}, { audioMuted: true }],
+  ['its hidden group is muted', {}, { visible: false, audioMuted: true }],
+  ['it plays backwards', { video: { reverse: true } as Layer['video'] }, {}],
+  ['it is held', { video: { freeze: 1 } as Layer['video'] }, {}],
+])(
+  'a film with a sound of its own is heard on the stage as in its export: %s',
+  (_, own, around, rows = {}) => {
+    open(film('a'), film('b'));
+    createGroup(session.state, ['a'], { id: 'g', mayHoldOne: true });
+    const video = { ...layer('a').video!, muted: false, ...own.video };
+    Object.assign(layer('a'), own, { video });
+    Object.assign(layer('g'), around);
+    for (const [id, change] of Object.entries(rows)) Object.assign(track(id), change);
+    finishEdit();
+    installClipMedia();
+    draw();
+    const { image } = session.views.get('a')!;
+    const isHeard = image.hasAttribute('src') && !(image as HTMLVideoElement).muted;
+    expect(isHeard).toBe(audibleClips(session.state).length > 0);
+  },
+);
 
 test('a member of a group moves with the group', () => {
   open(clip('a', 0, 5, { placement: { x: 100, y: 0, scale: 0.1 } }), clip('b', 0, 5));

@@ -2,9 +2,9 @@
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource, videoPreviewTime, videoSample } from '#core/clips/playback.ts';
 import { framesInto, middleOfFrame, nearestFrame } from '#core/clips/time-span.ts';
-import { groupActive, groupWindow } from '#core/document/group-model.ts';
+import { groupWindow } from '#core/document/group-model.ts';
 import { sampleLayer } from '#core/effects/sampling.ts';
-import { clipFxBars, heardSeconds, trackAudible } from '#core/mix/clip-sound.ts';
+import { clipFxBars, groupsPlay, heardSeconds, trackAudible } from '#core/mix/clip-sound.ts';
 import type { Layer } from '#core/records/project.ts';
 import { clipGain, clipPitch } from '#core/sound/audio-dsp.ts';
 import type { FxBar } from '#core/sound/audio-fx.ts';
@@ -198,7 +198,7 @@ function beginsNext(clip: Layer, away: number): boolean {
     away <= CUE * state.fps &&
     first < outputFrames().end &&
     sampleLayer(first, state.durationInFrames, state.fps, clip, state.tracks).active &&
-    groupActive(state, clip, middleOfFrame(first, state.fps), { audio: isAudioSource(clip.src) })
+    groupsPlay(state, clip, middleOfFrame(first, state.fps))
   );
 }
 

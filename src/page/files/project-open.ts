@@ -67,6 +67,26 @@ export async function fileInFolder(
 ): Promise<FileSystemFileHandle> {
   const names = path.split(/[\\/]/).filter(Boolean);
   let inner = folder;
-  for (const name of names.slice(0, -1)) inner = await inner.getDirectoryHandle(name, { create });
-  return inner.getFileHandle(names.at(-1)!, { create });
+  for (const name of names.slice(0, -1)) {
+    const here = inner;
+    inner = await findSpelled(here, name, (own, making) => here.getDirectoryHandle(own, making), { create });
+  }
+  return findSpelled(inner, names.at(-1)!, (own, making) => inner.getFileHandle(own, making), { create });
+}
+
+type Making = { create: boolean };
+
+/** Systems write one name in two ways, and archives bring names of the one to the other. */
+async function findSpelled<Handle>(
+  folder: FileSystemDirectoryHandle,
+  name: string,
+  find: (name: string, making?: Making) => Promise<Handle>,
+  making: Making,
+): Promise<Handle> {
+  const found = await find(name).catch(() => null);
+  if (found) return found;
+  for await (const own of folder.keys()) {
+    if (own !== name && own.normalize() === name.normalize()) return find(own);
+  }
+  return find(name, making);
 }

@@ -3,7 +3,7 @@ import { testClip, testProject } from '#core/document/testing.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { mediaBlob, registerMedia, soundOf } from '#core/media/media-store.ts';
 import { writeVbrv } from './pack-project.ts';
-import { projectFileKind, selectedProjectDocument } from './project-open.ts';
+import { fileInFolder, projectFileKind, selectedProjectDocument } from './project-open.ts';
 import { projectFileName, saveLinkedProject, saveProjectDocument } from './project-save.ts';
 import { readVimbrelFile } from './read-package.ts';
 
@@ -215,6 +215,15 @@ describe('a linked folder', () => {
     const saved = await saveLinkedProject(disk, { project: project(), linkedPaths });
     const [picture, video] = saved.project.layers!;
     expect([(await read(picture!.src)).size, (await read(video!.src)).size]).toEqual([3, 2_000_000]);
+  });
+
+  test('has its files under the names that another system has written otherwise', async () => {
+    const [composed, decomposed] = ['가/é.png'.normalize('NFC'), '가/é.png'.normalize('NFD')];
+    await fileInFolder(disk, decomposed, { create: true });
+    const written = await fileInFolder(disk, composed, { create: true });
+    expect((await disk.resolve(written))!.join('/')).toBe(decomposed);
+    expect(await names()).toHaveLength(1);
+    await expect(fileInFolder(disk, '가/e.png')).rejects.toThrow();
   });
 
   test('gets nothing of a file that changes while it is written', async () => {

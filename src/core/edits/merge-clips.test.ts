@@ -121,13 +121,18 @@ test('what can’t be one picture is refused', () => {
     square('c', 0),
     testClip('film', { video: {} }),
     testClip('lamp', { lamp: normalizeLamp({}) }),
+    square('hidden', 0, { visible: false }),
+    square('behind', 0),
   ]);
   createGroup(project, ['b', 'c'], { id: 'group', name: 'group' });
+  project.tracks!.find(({ id }) => id === 'behind')!.visible = false;
   const refusals = [
     ['a', 'group'],
     ['a', 'film'],
     ['a', 'lamp'],
     ['a', 'b'],
+    ['a', 'hidden'],
+    ['a', 'behind'],
     ['b', 'c'],
   ].map((ids) =>
     mergeProblem(
@@ -135,8 +140,8 @@ test('what can’t be one picture is refused', () => {
       project.layers.filter(({ id }) => ids.includes(id)),
     ),
   );
-  expect(refusals.map(Boolean)).toEqual([true, true, true, true, false]);
-  expect(new Set(refusals).size).toBe(5);
+  expect(refusals.map(Boolean)).toEqual([true, true, true, true, true, true, false]);
+  expect(new Set(refusals).size).toBe(6);
   const members = project.layers.filter(({ groupId }) => groupId);
   expect(mergeClips(project, members, mergedPicture(project, members), PNG).groupId).toBe('group');
   savable(project);

@@ -11,6 +11,7 @@ import {
   normalizePlacement,
   visualBounds,
 } from '../clips/placement.ts';
+import { trackById } from '../clips/project-index.ts';
 import { projectSeconds, type Span, timeRange } from '../clips/time-span.ts';
 import { groupParent, isGroup } from '../document/group-model.ts';
 import { reachesOut } from '../document/scene-model.ts';
@@ -51,6 +52,12 @@ export function mergeProblem(project: Project, clips: readonly Layer[]): string 
   }
   if (clips.some((clip) => clip.lamp || clip.focus)) {
     return t('조명과 초점 클립은 다른 클립을 바꾸므로 합칠 수 없습니다.');
+  }
+  // The picture would show them, or lose them.
+  const isHidden = (clip: Layer) =>
+    clip.visible === false || trackById(project.tracks, clipTrackId(clip))?.visible === false;
+  if (clips.some(isHidden)) {
+    return t('숨긴 클립은 합칠 수 없습니다. 트랙을 보이게 하거나 선택에서 빼세요.');
   }
   // Each group has a stage of its own.
   const groups = new Set(clips.map((clip) => groupParent(project, clip)?.id));
@@ -129,7 +136,7 @@ export function mergeStage(project: Project, clips: readonly Layer[], frame = 0)
     // The first half of a cut text shows but a part of the words that appear little by little.
     if (clip.text) delete alone.motion;
     const still = { effect: defaultEffect(), effects: [], timing: timeRange(0, null) };
-    return { ...alone, ...still, ...stoppedSprite(project, clip, frame), visible: true };
+    return { ...alone, ...still, ...stoppedSprite(project, clip, frame) };
   });
   return { ...stage, layers, tracks: [], scenes: [], durationInFrames: 1 };
 }

@@ -14,6 +14,10 @@ export const merging: Texts = {
     'Lights and focus clips change other clips, so they can’t be merged.',
     'ライトとフォーカスのクリップは他のクリップを変えるため、結合できません。',
   ],
+  '숨긴 클립은 합칠 수 없습니다. 트랙을 보이게 하거나 선택에서 빼세요.': [
+    'Hidden clips can’t be merged. Show their track, or take them out of the selection.',
+    '非表示のクリップは結合できません。トラックを表示するか、選択から外してください。',
+  ],
   '같은 그룹 안의 클립끼리만 합칠 수 있습니다.': [
     'Only clips of the same group can be merged.',
     '同じグループのクリップ同士だけ結合できます。',

@@ -290,7 +290,9 @@ test('a film is trimmed, sped up and panned as it is typed and dragged, in one u
     src: `data:video/mp4;base64,${Buffer.from(films.read('film.mp4')).toString('base64')}`,
     video: { duration: 8, start: 0, end: 8, speed: 1, loop: false, muted: false, volume: 1, hasAudio: true },
   };
-  const project = { version: 2, durationInFrames: 600, layers: [film], selectedLayerId: 'film' };
+  const faster = { timing: { start: 10, end: 14 }, video: { ...film.video, speed: 2 } };
+  const layers = [{ ...film, id: 'faster', ...faster }, film];
+  const project = { version: 2, durationInFrames: 600, layers, selectedLayerId: 'film' };
   const page = await editor.open();
   const buffer = Buffer.from(JSON.stringify(project));
   await page.setInputFiles('#load', { name: 'film.json', mimeType: 'application/json', buffer });
@@ -331,6 +333,16 @@ test('a film is trimmed, sped up and panned as it is typed and dragged, in one u
   expect(await values()).toEqual(['2', '8', '0']);
   for (let step = 0; step < 2; step++) await page.click('#undo');
   expect(await values()).toEqual(['1', '8', '0']);
+
+  // Another film that is picked with it gets its own speed back, too.
+  const barOf = (id: string) => page.locator(`.timeline-bar[data-layer-id="${id}"]`).first();
+  await barOf('faster').click();
+  expect(await values()).toEqual(['2', '8', '0']);
+  await barOf('film').click({ modifiers: ['ControlOrMeta'] });
+  await page.click('#videoReset');
+  await barOf('faster').click();
+  expect(await values()).toEqual(['1', '8', '0']);
+  await barOf('film').click();
 
   // The film doesn't run on from the frame that is to be held while the length is typed.
   await page.click('#play');

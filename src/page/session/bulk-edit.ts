@@ -44,11 +44,14 @@ export function bulkClips(): BulkTargets<Layer> {
   return targets(active(), items, bulkKind);
 }
 
+const peersOf = <Item>(found: BulkTargets<Item>): readonly Item[] =>
+  found && !found.mixed ? found.peers : [];
+
 /** The clips that an edit of the selected one reaches, too. */
-export function bulkPeers(): readonly Layer[] {
-  const found = bulkClips();
-  return found && !found.mixed ? found.peers : [];
-}
+export const bulkPeers = () => peersOf(bulkClips());
+
+/** The same of effects. */
+export const bulkEffects = () => peersOf(bulkRanges()).map(({ effect }) => effect);
 
 export function bulkRanges(): BulkTargets<EffectSegment> {
   const items = effectSelection().map((key) => findSegment(key)!.seg);

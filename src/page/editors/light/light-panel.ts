@@ -8,7 +8,7 @@ import { showControls, showOptions } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { type ButtonsField, bindFields, type NumberField } from '../../kit/fields.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';
-import { bulkRanges } from '../../session/bulk-edit.ts';
+import { bulkEffects } from '../../session/bulk-edit.ts';
 import { session } from '../../session/session.ts';
 import { installDial } from './dial.ts';
 import { directionOf, lightOf, turnsClockwise } from './direction.ts';
@@ -181,9 +181,7 @@ function modeButtons(id: 'lightAngleMode' | 'lightLevelMode' | 'lightColorMode')
 
 /** All picked lights get the whole look, also what the selected one has of it already. */
 function relook(effect: Effect, look: string): void {
-  const picked = bulkRanges();
-  const others = picked && !picked.mixed ? picked.peers : [];
-  for (const light of [effect, ...others.map((range) => range.effect)]) applyLook(light, look as LightLook);
+  for (const light of [effect, ...bulkEffects()]) applyLook(light, look as LightLook);
 }
 
 /** A look replaces the whole light with all its motion. How it fades stays. */

@@ -7,6 +7,7 @@ import { addEffectPanel } from '../../inspector/effect/effect-panels.ts';
 import { showControl, showControls } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { bindFields, type NumberField } from '../../kit/fields.ts';
+import { bulkEffects } from '../../session/bulk-edit.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { seekSide } from '../../session/commands/live-edits.ts';
@@ -73,7 +74,8 @@ export function installPinPanel(refreshStage: () => void): (picture: PinnedPictu
     const pins = selectedPins();
     if (!style || !pins) return;
     keepStyle(pins.range);
-    applyStyle(pins.range.effect, style as StyleId);
+    // All picked ranges get the whole style, also what the selected one has of it already.
+    for (const effect of [pins.range.effect, ...bulkEffects()]) applyStyle(effect, style as StyleId);
     recordEdit();
     seekSide(pins.range, 'from');
     setPlaying(true);

@@ -1,5 +1,6 @@
 /** Pins are pulled where they are seen, and the exported frame has the picture where their handles are. */
 import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { placeEffect } from '#core/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import type { Effect, Pin, Point } from '#core/records/effects.ts';
@@ -12,8 +13,9 @@ import { selectedSegment } from '../../session/live-clips.ts';
 import { type Panels, panels } from '../../session/panels.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { selectRange } from '../../session/selection.ts';
+import { findSegment, keyOfSegment } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
-import { clip, openProject } from '../../session/testing.ts';
+import { clip, layer, openProject } from '../../session/testing.ts';
 import { canvasOrigin, toCanvasPoint } from '../../stage/geometry.ts';
 import { shownScene } from '../../stage/preview.ts';
 import { dragOnStage, putStageIntoPage } from '../../stage/testing.ts';
@@ -21,6 +23,7 @@ import { setZoom } from '../../stage/view.ts';
 import { CANVAS, exportedFrame, painted } from '../testing.ts';
 import { installPinEditor } from './install.ts';
 import options from './pin-options.html?raw';
+import { STYLES } from './poses.ts';
 import './pins.css';
 
 setLocale('ko');
@@ -228,6 +231,15 @@ test('a style plays the last pose of each pin at once, and can be taken back', a
   find('#pinStyleCancel').click();
   expect(pinsNow()[0]!.keys).toEqual(keys);
   expect(find('#pinStyleCancel').hidden).toBe(true);
+});
+
+test('a style is that of all picked ranges, whatever the selected one has of it already', async () => {
+  await open({ pins: [CENTRE], ...STYLES.bounce });
+  const { segment } = placeEffect(session.state, layer('a'), presetEffect('pin'));
+  session.multiEffects = new Set(['e', segment.id].map((id) => keyOfSegment(findSegment(id)!)));
+  find('#pinStyle [data-value="bounce"]').click();
+  setPlaying(false);
+  expect(findSegment(segment.id)!.seg.effect).toMatchObject(STYLES.bounce);
 });
 
 test('a style is not taken back into another project, whose effects may have the same ids', async () => {

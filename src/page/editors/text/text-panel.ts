@@ -81,7 +81,7 @@ function showHints(text: TextRecord): void {
       hidden: length < 2,
       text: t('텍스트 박스 {0}개를 선택했습니다. 바꾸는 서식이 모두에 적용됩니다.', length),
     },
-    textRangeClear: { hidden: !typedText() && text.runs.length === 0 },
+    textRangeClear: { hidden: !typedText() && !textTargets().some((clip) => clip.text!.runs.length) },
     textBoxStatus: {
       hidden: !outgrowsBox(text),
       text: t('문구가 박스를 넘칩니다. 박스를 키우거나 글자 크기를 줄이세요.'),

@@ -8,6 +8,7 @@ import type { Layer } from '#core/records/project.ts';
 import { showControls, showOptions } from '../../kit/control-states.ts';
 import { control, qsa } from '../../kit/elements.ts';
 import { bindFields, type NumberField } from '../../kit/fields.ts';
+import { bulkPeers } from '../../session/bulk-edit.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { editedClip } from '../../session/commands/subjects.ts';
 import { active } from '../../session/session.ts';
@@ -31,9 +32,7 @@ export function installTransformFields(): () => void {
     ],
   });
   control('cornersReset').addEventListener('click', () => {
-    const clip = active();
-    if (!clip?.corners) return;
-    delete clip.corners;
+    for (const clip of pickedClips()) delete clip.corners;
     recordEdit();
   });
 
@@ -43,10 +42,13 @@ export function installTransformFields(): () => void {
       { value: NORMAL, text: t('보통') },
       ...BLEND_MODES.map((mode) => ({ value: mode, text: labels[mode] })),
     ]);
-    showControls({ cornersReset: { disabled: isNoCorners(active()?.corners) } });
+    showControls({ cornersReset: { disabled: pickedClips().every(({ corners }) => isNoCorners(corners)) } });
     fields.sync();
   };
 }
+
+/** The selected clip, and those that its edits reach. */
+const pickedClips = () => [active() ?? [], ...bulkPeers()].flat();
 
 /** One axis of one corner: how far it lies from its place, in percent of the picture's side. */
 function cornerField({ id, dataset }: HTMLInputElement): NumberField<Layer> {

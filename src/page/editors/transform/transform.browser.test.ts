@@ -12,7 +12,7 @@ import { finishEdit } from '../../session/commands/commands.ts';
 import { askEditors, editors } from '../../session/editors.ts';
 import { resetHistory, stepHistory } from '../../session/history/history.ts';
 import { type Panels, panels } from '../../session/panels.ts';
-import { draw } from '../../session/refresh.ts';
+import { draw, syncControls } from '../../session/refresh.ts';
 import { select } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
@@ -258,6 +258,11 @@ test('a ready-made shadow is that of all picked clips, whatever the selected one
   find('[data-preset="hard"]').click();
   session.bulkEdit = null;
   expect(layer('b').shadow).toEqual({ color: blue.color, ...SHADOW_PRESETS.hard });
+  // Corners go back to their places in all of them, too.
+  layer('b').corners = bent;
+  syncControls();
+  find('#cornersReset').click();
+  expect(layer('b')).not.toHaveProperty('corners');
 });
 
 test('the picture around a group is not dimmed while a shadow is edited', () => {

@@ -8,7 +8,7 @@ import type { FxType } from '#core/sound/audio-fx.ts';
 import { showControls, showOptions } from '../../kit/control-states.ts';
 import { control, windowOf } from '../../kit/elements.ts';
 import { bindFields } from '../../kit/fields.ts';
-import { recordEdit } from '../../session/commands/commands.ts';
+import { recordLateEffect } from '../../session/commands/commands.ts';
 import { editedEffect } from '../../session/commands/subjects.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
 import { snapshot } from '../../session/history/snapshot.ts';
@@ -87,7 +87,7 @@ export async function importLut(file: File, range: string): Promise<void> {
   normalizeProject({ ...snapshot(), luts: next });
   session.state.luts = next;
   effect.lut = entry.id;
-  if (recordEdit()) status(t('LUT를 가져왔습니다.'));
+  if (recordLateEffect()) status(t('LUT를 가져왔습니다.'));
 }
 
 interface EyeDropper {
@@ -122,7 +122,7 @@ function installKey(): void {
       const effect = editedEffect.record();
       if (!effect) return;
       effect.keyColor = sRGBHex.toLowerCase();
-      recordEdit();
+      recordLateEffect();
     } catch {
       // The person chose no colour.
     }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { pickEffect } from '../../session/selection.ts';
+import { findSegment, keyOfSegment } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { clip, messages, openProject } from '../../session/testing.ts';
 import { adjustmentText } from './adjustment-fields.ts';
@@ -29,7 +30,11 @@ const cube = (title: string, corner = 1) =>
     'look.cube',
   );
 
-test('a LUT is added once, up to the limit, and used by the effect', async () => {
+test('a LUT is added once, up to the limit, and used by all picked effects', async () => {
+  const color = (id: string, start: number) => ({
+    ...{ id, clipId: 'a', start, end: start + 1, enabled: true },
+    effect: presetEffect('color'),
+  });
   openProject([clip('a', 0, 4)], {
     tracks: [
       {
@@ -39,20 +44,19 @@ test('a LUT is added once, up to the limit, and used by the effect', async () =>
           {
             id: 'lane',
             name: 'lane',
-            effects: [
-              { id: 'color', clipId: 'a', start: 0, end: 1, enabled: true, effect: presetEffect('color') },
-            ],
+            effects: [color('color', 0), color('later', 1)],
           },
         ],
       },
     ],
   });
   pickEffect('color');
+  session.multiEffects = new Set(['color', 'later'].map((id) => keyOfSegment(findSegment(id)!)));
   await importLut(cube('Warm'), 'color');
   await importLut(cube('Warm again'), 'color');
   expect(session.state.luts!.map(({ name }) => name)).toEqual(['Warm']);
   const { lut } = selectedSegment()!.effect;
-  expect(lut).toBe(session.state.luts![0]!.id);
+  expect([lut, findSegment('later')!.seg.effect.lut]).toEqual(Array(2).fill(session.state.luts![0]!.id));
   expect(messages.at(-1)).toBe('LUT를 가져왔습니다.');
 
   for (let i = 1; i < 8; i++) await importLut(cube(`Look ${i}`, i / 10), 'color');

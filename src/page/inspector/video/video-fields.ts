@@ -10,6 +10,7 @@ import type { Layer, VideoSettings } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type NumberField, type Subject } from '../../kit/fields.ts';
 import { askText, typedNumber } from '../../kit/text-prompt.ts';
+import { bulkPeers } from '../../session/bulk-edit.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { holdFrame } from '../../session/commands/clip-parts.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
@@ -21,6 +22,7 @@ import { deselectRange } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, playheadTime, session } from '../../session/session.ts';
 import { showRefusal, status } from '../../session/status.ts';
+import { reconcileEffects } from '../../session/track-upkeep.ts';
 import { fitDisplay, trimFrame, typedEnd } from './video-edits.ts';
 
 type PlayingClip = Layer & { video: VideoSettings };
@@ -114,12 +116,17 @@ function videoClip(): PlayingClip | null {
   return clip?.video ? (clip as PlayingClip) : null;
 }
 
-/** The whole source at its own speed. */
+/** The whole source at its own speed, which all picked films get. What they play of theirs is each one's own. */
 function resetPlayback(): void {
   const clip = videoClip();
   if (!clip) return;
   try {
     change(clip, { start: 0, end: clip.video.duration, speed: 1 });
+    for (const { id } of bulkPeers()) {
+      reconcileEffects();
+      changeLiveVideo(id, { speed: 1 });
+    }
+    session.bulkEdit = null;
     recordEdit();
   } catch (error) {
     showRefusal(error);

@@ -31,6 +31,16 @@ export function recordEdit(): boolean {
   return stands;
 }
 
+/** The same for a value that the effect tab has waited for: it reaches all picked effects, too. */
+export function recordLateEffect(): boolean {
+  session.bulkEdit = 'effect';
+  try {
+    return recordEdit();
+  } finally {
+    session.bulkEdit = null;
+  }
+}
+
 /**
  * Runs an edit that may refuse. A refusal shows its reason and records nothing. The edit sees to all clips that it concerns:
  * what it does to the selected one isn't copied to those picked with it, though its key may have been pressed in the

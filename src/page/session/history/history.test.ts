@@ -25,6 +25,7 @@ import {
   stepHistory,
 } from './history.ts';
 import type { Snapshot } from './history-types.ts';
+import { withChanges } from './outside-changes.ts';
 import { snapshot } from './snapshot.ts';
 
 let dragging = false;
@@ -294,4 +295,10 @@ test('only the step taken at a save counts as saved', async () => {
   expect(dirty()).toBe(true);
   await step(-1);
   expect(dirty()).toBe(false);
+});
+
+test('who gives up typing gets what others have written meanwhile, also in place of the typed value', () => {
+  const document = (width: number, height: number) => ({ width, height }) as Snapshot;
+  const change = { before: document(30, 10), after: document(45, 20) };
+  expect(withChanges(document(0, 10), [change], (whole) => whole)).toEqual({ width: 45, height: 20 });
 });

@@ -36,14 +36,14 @@ export function followOutsideChanges(): () => Change[] {
   };
 }
 
-/** A part of the document that was kept from before the changes, with what they have made of it. */
+/** A part of the document that was kept from before the changes, with what they have made of it, also of the typed value. */
 export function withChanges<Part>(
   kept: Part,
   changes: readonly Change[],
   partOf: (document: Snapshot) => Part | undefined,
 ): Part {
   return changes.reduce(
-    (part, { before, after }) => mergeProject(partOf(before), part, partOf(after)).project ?? part,
+    (part, { before, after }) => mergeProject(partOf(before), partOf(after), part).project ?? part,
     kept,
   );
 }

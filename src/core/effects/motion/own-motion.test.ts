@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { testClip } from '../../document/testing.ts';
 import type { Effect, EffectSegment, LightSample, PinPose, PresetId } from '../../records/effects.ts';
-import { presetEffect } from '../effect-defaults.ts';
+import { defaultEffect, presetEffect } from '../effect-defaults.ts';
 import { normalizeEffect } from '../effects.ts';
-import { lightsAt } from '../sampling.ts';
+import { lightsAt, sampleLayer } from '../sampling.ts';
 import { pinKeyAt } from '../warp/pin-deform.ts';
 import { viewStateAt } from './frame-zoom.ts';
 import { momentOf, motionFrames } from './moment.ts';
@@ -39,6 +40,8 @@ const pin = (...poses: PinPose[]) => ({ id: 'p', u: 0, v: 0, dx: 0, dy: 0, locke
 const zoomAt: Read = (range, frame) => zoomScaleAt([range], frame, FRAMES, FPS);
 const angleAt: Read = (range, frame) => rotationStateAt([range], frame, FRAMES, FPS).angle;
 const viewAt: Read = (range, frame) => viewStateAt([range], frame, FRAMES, FPS).zoom;
+const blurAt: Read = (range, frame) =>
+  sampleLayer(frame, FRAMES, FPS, testClip('a', { effect: defaultEffect(), effects: [range] })).style.blur!;
 
 const lightAt =
   (read: (light: LightSample) => number): Read =>
@@ -54,8 +57,10 @@ const keyed = (channel: 'zoom' | 'rotation', ...pairs: [time: number, value: num
 
 test.each<[string, PresetId, Partial<Effect>, Read]>([
   ['settings', 'zoom', { zoomFrom: 1, zoomTo: 2, curve: 'linear' }, zoomAt],
+  ['return', 'zoom', { zoomTo: undefined }, (range, frame) => zoomAt(range, frame + 20)],
   ['keys', 'zoom', keyed('zoom', [0, 1], [2, 3], [4, 1], [9, 4]), zoomAt],
   ['keys behind it', 'rotate', keyed('rotation', [7, 10], [9, 90]), angleAt],
+  ['settings beside keys', 'blur', { blurTo: 40, animation: { blurAngle: keys([0, 0], [9, 90]) } }, blurAt],
   ['views', 'frameZoom', { viewKeys: [view(0, 1), view(0.1, 2), view(0.9, 2), view(1, 1)] }, viewAt],
   ['poses', 'pin', { pins: [pin(pose(0, 0), pose(0.1, 1), pose(0.9, 1))] }, pullAt],
   ['direction', 'light', { lightAngleMode: 'ramp' }, lightAt(({ angle }) => angle)],

@@ -1,7 +1,7 @@
 /** A part of a longer motion as a motion of its own, for whoever wants to edit the part alone. */
 import { clamp } from '../../base/checks.ts';
 import { ease } from '../../base/easing.ts';
-import type { Effect, EffectSegment, LightFrame } from '../../records/effects.ts';
+import type { Effect, EffectSegment, LightFrame, PresetId } from '../../records/effects.ts';
 import type { Layer } from '../../records/project.ts';
 import { BLUR_DEFAULTS } from '../looks/blur.ts';
 import { DEFAULT_LIGHT, LIGHT_MOTION, lightFrame, normalizeLight } from '../looks/light.ts';
@@ -14,6 +14,8 @@ import { rotationStateAt, zoomStateAt } from './motion.ts';
 import { ownKeys } from './own-keys.ts';
 
 const FOREVER = Number.POSITIVE_INFINITY;
+/** Keys may drive some of their values, while the others go from a start to an end. */
+const PARTLY_KEYED: ReadonlySet<PresetId> = new Set(['blur', 'shapeStyle', 'textStyle']);
 
 /**
  * The effect that starts and ends as the range does, where its settings can say so; in between it goes evenly. Loops and
@@ -25,10 +27,11 @@ export function ownEffect(
   range: EffectSegment,
   fps: number,
 ): Effect {
-  const e = range.effect;
-  if (e.repeat) return e;
+  if (range.effect.repeat) return range.effect;
   const frames = motionFrames(range, FOREVER, fps);
-  if (keyframeModeOn(e)) return ownKeys(e, frames, fps);
+  const isKeyed = keyframeModeOn(range.effect);
+  const e = isKeyed ? ownKeys(range.effect, frames, fps) : range.effect;
+  if (isKeyed && !PARTLY_KEYED.has(e.preset)) return e;
   const ends = [frames.start, frames.end - 1] as const;
   const at = <Value>(read: (frame: number) => Value) => ends.map(read) as [from: Value, to: Value];
   const { curve: _, ...even } = e;
@@ -39,6 +42,8 @@ export function ownEffect(
         ...even,
         zoomFrom: clamp(zoomFrom, ...animationChannels.zoom),
         zoomTo: clamp(zoomTo, ...animationChannels.zoom),
+        // An older one, which knows only a strength, goes back.
+        ...(e.zoomTo === undefined && { zoomHold: false }),
       };
     }
     case 'rotate': {

@@ -14,7 +14,7 @@ import { type Shift, shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts/cuts-since.ts';
 import { isSameDelta, isUnmoved } from './joined-times.ts';
-import { contentEdges } from './rows/followed-ends.ts';
+import { contentEdges } from './places/followed-ends.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 import { beginOf, pairsIn } from './sounds-in-step.ts';
 

@@ -610,6 +610,15 @@ testMerges([
     remote: [agent(kind, { before: 'take3', id: 'new', length: 2 })],
   })),
   {
+    name: 'a title stays over its take where both put a card before that, and the person moves the first take on',
+    layers: [...takes, title],
+    local: [
+      person('insert', { before: 'take1', id: 'mine', length: 2 }),
+      person('reorder', { clip: 'take0', before: 'take3' }),
+    ],
+    remote: [agent('insert', { before: 'take1', id: 'theirs', length: 1.2 })],
+  },
+  {
     name: 'takes lie as the person has them where the agent moves one alike, and they have put the third before the second besides',
     layers: takes,
     local: [

@@ -174,7 +174,6 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   };
   play(other, others, theirAfter, { more: along, added: clips.added });
   play(base, [old], after);
-  follow?.();
   const now = byId(side.layers);
   for (const clip of parts.length === 1 ? released : []) {
     // What the group had cut away of it stays behind.
@@ -183,14 +182,15 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
       own && isSameDelta(clipStart(own), clipStart(clip)) && isSameDelta(clipEnd(own), clipEnd(clip));
     if (isThere && own.groupId) cutToSpan(other, clip, groupWindow(side, own));
   }
-  if (!shift) return;
   const own = came.filter((clip) => !joined.has(clip.id));
-  regrouped(side, parts, { ins: [], outs: own }, () =>
-    shiftClips(
-      side,
-      parts.map((clip) => ({ clip, delta: shift })),
-    ),
-  );
+  if (shift)
+    regrouped(side, parts, { ins: [], outs: own }, () =>
+      shiftClips(
+        side,
+        parts.map((clip) => ({ clip, delta: shift })),
+      ),
+    );
+  follow?.();
 }
 
 /** What follows the group on its track moves with its end in all copies, where it has on the side with the speed. */
@@ -209,7 +209,8 @@ function followersOf(faster: Faster): () => void {
   const [next] = later.toSorted((a, b) => clipStart(a) - clipStart(b));
   const moved = next && byId(side.layers).get(next.id);
   const way = wayOf(clipEnd(old), clipEnd(parts[0]!));
-  const isAlong = moved && isSameDelta(clipStart(moved) - clipStart(next), way);
+  // Behind the last one of its track the other side may have put others.
+  const isAlong = !next || (moved && isSameDelta(clipStart(moved) - clipStart(next), way));
   if (!isAlong || parts.length > 1 || others.length > 1) return () => {};
   // Films in it that have speeds of their own got those later, and have moved nothing by then.
   const isInPlace = isSameDelta(clipStart(others[0]!), clipStart(old));
@@ -229,6 +230,7 @@ function followersOf(faster: Faster): () => void {
   const rows = [
     { project: base, group: old, end: clipEnd(old), later },
     { project: other, group, end: clipEnd(group), later: [...theirs, ...put] },
+    { project: side, group: parts[0]!, end: clipEnd(parts[0]!), later: behind(side, parts[0]!) },
   ];
   return () => {
     for (const { project, group, end, later } of rows) {

@@ -1,19 +1,16 @@
 /** A group leaves its clips where they are. So new ones are made in all copies, as cuts are. */
 import { definedOnly } from '../../base/clone.ts';
 import { derivedId } from '../../base/ids.ts';
-import { contentRate, contentStart } from '../../clips/content.ts';
+import { contentStart } from '../../clips/content.ts';
 import { SAME_TIME, timeRange } from '../../clips/time-span.ts';
 import { groupAncestors, groupDescendants, isGroup } from '../../document/group-model.ts';
-import { clipEffects } from '../../edits/effect-placement.ts';
 import { createGroup } from '../../edits/groups/group-edit.ts';
 import { partName } from '../../edits/part-names.ts';
 import type { Layer, Project, Track } from '../../records/project.ts';
 import { familyOf } from '../cuts/cuts-since.ts';
 import { deltaOf, timeIn, timesIn } from '../joined-times.ts';
-import { bothWays, byId, clipsById, type Sides } from '../sides.ts';
-import { fits, fitToContent } from './group-reaches.ts';
-
-type Clips = ReadonlyMap<string, Layer>;
+import { byId, clipsById } from '../sides.ts';
+import { fits } from './group-reaches.ts';
 
 export interface NewGroup {
   side: Project;
@@ -210,45 +207,4 @@ function partsOfGroup(
       return [partName(part.id, id), held.map((clip) => clip.id)];
     })
     .filter(([, held]) => held.length === members.length);
-}
-
-/**
- * Takes new groups away that do no more than hold clips, which then lie as they did before. What is returned puts them back, as long as
- * their clips are by then.
- */
-export function partNewGroups([base, ...sides]: Sides): () => void {
-  const before = byId(base.layers);
-  const parted = bothWays(sides).flatMap(([side, other]) => {
-    const [clips, theirs] = [side, other].map(({ layers }) => byId(layers)) as [Clips, Clips];
-    const isPlain = ({ id, members, fits }: NewGroup) => {
-      const group = clips.get(id)!;
-      const isBare =
-        !group.groupId && !group.groupTrimmed && contentRate(group) === 1 && !clipEffects(side, id).length;
-      const isOut = (member: string) => theirs.has(member) && before.get(member)?.groupId === undefined;
-      return fits && isBare && members.every((member) => before.has(member) && isOut(member));
-    };
-    const groups = newGroups(side, base, other).filter(isPlain);
-    return groups.map(({ id, members }) => {
-      const place = side.layers.findIndex((clip) => clip.id === id);
-      const [group] = side.layers.splice(place, 1) as [Layer];
-      const above = side.layers.slice(place).map((clip) => clip.id);
-      const held = members.map((member) => {
-        const clip = clips.get(member)!;
-        const { groupId, trackId } = clip;
-        clip.trackId = before.get(member)!.trackId;
-        delete clip.groupId;
-        return { member, home: { groupId, trackId } };
-      });
-      return { side, group, above, held };
-    });
-  });
-  return () => {
-    for (const { side, group, above, held } of parted.reverse()) {
-      const clips = byId(side.layers);
-      for (const { member, home } of held) Object.assign(clips.get(member) ?? {}, home);
-      const next = clips.get(above.find((id) => clips.has(id)) ?? '');
-      side.layers.splice(next ? side.layers.indexOf(next) : side.layers.length, 0, group);
-      fitToContent(side, group);
-    }
-  };
 }

@@ -293,9 +293,14 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
       if (start && timeAt(first, from) < -SLACK) throw new Error('It would begin before the film');
       if (start) assertFree(timeAt(first, from), first.start);
       if (end) {
-        const time = timeAt(last, to);
-        assertFree(last.end, time);
+        const [time, { end: until }, more] = [timeAt(last, to), last, to - contentEnd(last)];
+        assertFree(until, time);
         last.end = time;
+        // The other side's speed comes after the person's trim, and moves what follows by all that is shown then.
+        const late = more * (1 / last.rate - 1 / playingOf(known[0]!)[0]!.rate);
+        const isBehind = ({ id, track, start }: Place) =>
+          track === last.track && start > until - SLACK && !isNew(id);
+        if (isFirst && playing.length === 1 && !isSameDelta(late, 0)) shift(film, late, isBehind);
       }
       if (!start) continue;
       Object.assign(first, { start: timeAt(first, from), from });
@@ -308,12 +313,16 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
 
 /**
  * Lets a clip begin where it does with other seconds of its content, or end elsewhere. Behind it, all on tracks for which `isAlong` goes along
- * with that.
+ * with that, and so may their sounds.
  */
 export function trimAlong(
   id: string,
   change: Trim,
-  { isFirst, isAlong }: { isFirst: boolean; isAlong: (track: string) => boolean },
+  {
+    isFirst,
+    isAlong,
+    withSounds,
+  }: { isFirst: boolean; isAlong: (track: string) => boolean; withSounds: boolean },
 ): Edit {
   const edgeOf = (film: Film, edge: 0 | -1) =>
     playingOf(piecesOf(film, id))
@@ -352,7 +361,8 @@ export function trimAlong(
             isCovered(place)) &&
           place.part !== id &&
           (isAlong(place.track) || sounds.has(place));
-        const later = film.places.filter(isLater);
+        const following = film.places.filter(isLater);
+        const later = new Set([...following, ...(withSounds ? soundsWith(following, film) : [])]);
         for (const place of later) behind.set(place.part, place.start);
         for (const place of later) film.remove(place);
         const pieces = edge ? [] : piecesOf(film, id);

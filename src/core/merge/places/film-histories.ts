@@ -1,6 +1,7 @@
 /** What one side may have done to the places of clips, and in which order, where the documents don't tell it. */
 
 import { isSameDelta } from '../joined-times.ts';
+import { byId } from '../sides.ts';
 import { type Place, SLACK } from './film-places.ts';
 import type { Room } from './room-edits.ts';
 import { MOST_EDITS } from './settled-moves.ts';
@@ -11,6 +12,8 @@ export interface History {
   rooms: readonly Room[];
   /** The tracks on which all that follows deleted clips was drawn to where they began. */
   closes: 'nothing' | 'own' | 'all';
+  /** Whether all of that has closed its gap: where others were reordered, their places don't tell how much of it did. */
+  isWhole?: boolean;
   trimsFirst: boolean;
   /** Whether what follows trimmed clips has gone along with their ends. */
   areAlong?: boolean;
@@ -22,6 +25,8 @@ export interface History {
   areMovesFirst?: boolean;
   /** Whether those did so before all else but cuts. */
   areRoomsFirst?: boolean;
+  /** Deleted clips that were still there when others were moved, where they lay by then: that is still free. */
+  free?: readonly Place[];
 }
 
 interface Histories {
@@ -65,15 +70,19 @@ export function historiesOf(
   const subsets = subsetsOf(likely).filter((some) => some.length || later.length <= 2 * MOST_EDITS);
   const orders = [
     ...(hasAlongs ? [{ trimsFirst: true, areAlong: true }] : []),
+    ...(hasAlongs && (hasSpeeds || told.gone.length)
+      ? [{ trimsFirst: true, areAlong: true, areSpeedsFirst: true }]
+      : []),
     ...(hasTrims ? [{ trimsFirst: true }] : []),
     { trimsFirst: false },
     ...(hasTrims && hasSpeeds && told.cuts.length ? [{ trimsFirst: true, areSpeedsFirst: true }] : []),
   ];
   const late = hasSpeeds ? orders.map((order) => ({ ...order, areTakesLast: true })) : [];
+  const whole = isReordered(told) ? orders.map((order) => ({ ...order, isWhole: true })) : [];
   const closing = (closings: readonly History['closes'][]): History[] =>
     subsets.flatMap((some) =>
       closings.flatMap((closes) =>
-        [...orders, ...(closes === 'nothing' ? [] : late)].map((order) => ({
+        [...orders, ...(closes === 'nothing' ? [] : [...late, ...whole])].map((order) => ({
           rooms: some,
           closes,
           ...order,
@@ -81,7 +90,11 @@ export function historiesOf(
       ),
     );
   const closings = hasMoved ? closingsOf(told) : ['nothing' as const];
-  const usual = closing(closings.filter((tracks) => tracks !== 'all'));
+  const free = hasMoved ? freePlaces(told) : undefined;
+  const emptied = free
+    ? orders.map((order) => ({ rooms: [], closes: 'nothing' as const, free, ...order }))
+    : [];
+  const usual = [...closing(closings.filter((tracks) => tracks !== 'all')), ...emptied];
   const pushed = usual.filter(({ rooms: some }) => some.length && some.length === rooms.length);
   const otherwise = pushed.flatMap((history) => [
     { ...history, areMovesFirst: true },
@@ -96,6 +109,34 @@ const subsetsOf = (added: readonly (readonly Room[])[]): Room[][] =>
     (all, ways) => all.flatMap((some) => [some, ...ways.map((room) => [...some, room])]),
     [[]],
   );
+
+/** Whether clips of a track that are left lie in another order. */
+function isReordered({ old, now, gone }: ToldPlaces): boolean {
+  const places = byId(gone.length ? now : []);
+  const left = old.filter(({ id }) => places.has(id)).sort((a, b) => a.start - b.start);
+  const last = new Map<string, number>();
+  return left.some(({ id, track }) => {
+    const { start } = places.get(id)!;
+    const isEarlier = start < (last.get(track) ?? 0) - SLACK;
+    last.set(track, start);
+    return isEarlier;
+  });
+}
+
+/** Where deleted clips lay last if each has left a gap as long as it was, and one of those is elsewhere than the clip was at first. */
+function freePlaces({ gone, now }: ToldPlaces): Place[] | undefined {
+  if (gone.length > MOST_EDITS) return undefined;
+  const places: Place[] = [];
+  for (const place of gone) {
+    const length = place.end - place.start;
+    const row = [...now, ...places].filter(({ track }) => track === place.track);
+    row.sort((a, b) => a.start - b.start);
+    const last = row.find(({ end }, index) => isSameDelta((row[index + 1]?.start ?? 0) - end, length));
+    if (!last) return undefined;
+    places.push({ ...place, start: last.end, end: last.end + length });
+  }
+  return places.some(({ start }, index) => !isSameDelta(start, gone[index]!.start)) ? places : undefined;
+}
 
 function firstOf(film: readonly Place[]): Place | undefined {
   let first: Place | undefined;

@@ -26,9 +26,12 @@ export function alongsOf(
 ): readonly Edit[] | undefined {
   if (!trimmed.length) return undefined;
   const before = byId(old);
-  // New clips may have moved all that on.
-  const lengthOf = ({ start, end }: Place) => end - start;
-  const ways = [0, ...added.slice(0, MOST_EDITS).map(lengthOf)];
+  // New clips, deleted ones, and those that play at another speed may have moved all that.
+  const lengthOf = (place: Place | undefined) => (place ? place.end - place.start : 0);
+  const longerBy = (was: Place) => lengthOf(places.get(was.id)) - lengthOf(was);
+  const cut = new Set(trimmed.map(([id]) => id));
+  const others = old.filter((was) => !cut.has(was.id) && !isSameDelta(longerBy(was), 0));
+  const ways = [0, ...added.slice(0, MOST_EDITS).map(lengthOf), ...others.slice(0, MOST_EDITS).map(longerBy)];
   const isPushed = (by: number) => ways.some((way) => isSameDelta(by, way));
   /** Those that begin where they did, but for the ones before them. */
   const inPlace: { was: Place; by: number }[] = [];
@@ -45,19 +48,18 @@ export function alongsOf(
       .filter((one) => isBehind(place, one) && (onAll || one.was.track === place.track))
       .reduce((delta, { by }) => delta + by, 0);
   const known = trimmed.flatMap(([id]) => before.get(id) ?? []);
-  const lengthened = (was: Place) => ({ was, by: lengthOf(places.get(was.id)!) - lengthOf(was) });
   for (const was of known.sort((a, b) => a.start - b.start)) {
     const is = places.get(was.id)!;
     const isInPlace = (way: number) => isPushed(is.start - was.start - way);
     // What ends elsewhere may have gone along with those before it, and nothing with that.
     const isDrawn = changes.get(was.id)!.start && [false, true].some((onAll) => isInPlace(wayOf(was, onAll)));
-    if (isDrawn || isInPlace(0)) inPlace.push(lengthened(was));
+    if (isDrawn || isInPlace(0)) inPlace.push({ was, by: longerBy(was) });
     if (inPlace.length > MOST_EDITS) return undefined;
   }
   // What begins with another second lies elsewhere without that.
   const haveMoved =
     !inPlace.length && known.length <= MOST_EDITS && trimmed.every(([_, { start }]) => !start);
-  if (haveMoved) inPlace.push(...known.map(lengthened));
+  if (haveMoved) inPlace.push(...known.map((was) => ({ was, by: longerBy(was) })));
   if (!inPlace.length) return undefined;
   const behind = (onAll: boolean) =>
     old.filter((place) => changes.has(place.id) && !isSameDelta(wayOf(place, onAll), 0));
@@ -68,16 +70,20 @@ export function alongsOf(
     return 2 * told.filter(isTold).length - told.length;
   };
   const [own, all] = [false, true].map(scoreOf) as [number, number];
+  const hasStayed = ({ id, start }: Place) => isPushed(places.get(id)!.start - start);
   const hasFilm = inPlace.some(({ was }) => was.heard === undefined);
   return trimmed.map(([id, change]) => {
     const one = inPlace.find(({ was }) => was.id === id);
     if (!one) return trim(id, change, isFirst);
     const isOwn = (track: string) => track === one.was.track;
     const isAlong = (track: string) => isOwn(track) || leaderOf({ track }, one) === one;
-    // Who has drawn a clip back to where it began draws all that follows, too, but for a sound without its film.
-    const isDrawn = change.start && !change.end && !behind(true).length && hasFilm;
+    // Who has drawn a clip back to where it began draws all that follows, too, but for a sound without its film, and for what has stayed.
+    const isDrawn = change.start && !change.end && !behind(true).some(hasStayed) && hasFilm;
     const areAlong = isDrawn || (haveMoved ? behind(true).length : Math.max(own, all)) > 0;
-    const follows = areAlong ? (all >= own ? isAlong : isOwn) : () => false;
-    return trimAlong(id, change, { isFirst, isAlong: follows });
+    // What the other side has put behind the last clip of a track goes along with the end of that.
+    const isLast = !behind(true).length && change.end > 0;
+    if (!areAlong && !isLast && !change.start) return trim(id, change, isFirst);
+    const follows = areAlong ? (all >= own ? isAlong : isOwn) : (track: string) => isLast && isOwn(track);
+    return trimAlong(id, change, { isFirst, isAlong: follows, withSounds: !areAlong });
   });
 }

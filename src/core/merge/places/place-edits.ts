@@ -244,9 +244,10 @@ function roomOf(pieces: readonly Place[], film: Film, before: Film): [number, nu
   const lengthOf = (places: readonly Place[]) =>
     Math.max(...places.map(({ end }) => end)) - Math.min(...places.map(({ start }) => start));
   const within = (gap: number, trimmed: number) => Math.max(0, Math.min(gap, trimmed));
-  const early = within(gapBefore(film, first), (first.from - old[0]!.from) / first.rate);
+  const trimmed = (first.from - old[0]!.from) / first.rate;
+  const early = within(gapBefore(film, first), trimmed);
   const next = firstBehind(film, last);
-  const late = next ? within(next.start - last.end, lengthOf(old) - lengthOf(pieces) - early) : 0;
+  const late = next ? within(next.start - last.end, lengthOf(old) - lengthOf(pieces) - trimmed) : 0;
   return [first.start - early, last.end + late];
 }
 
@@ -260,11 +261,17 @@ export function reorder(id: string, beside: { next: string } | { last: string })
       const [first] = pieces as [Place];
       const row = outside(film).filter(({ track }) => track === first.track);
       const others = piecesOf(film, 'next' in beside ? beside.next : beside.last);
-      if (film !== films[0] && first.hasMoved && !first.isPushed) throw new Disputed();
-      if ([...pieces, ...others].some((place) => !row.includes(place)))
-        throw new Error('They lie on other tracks');
       const [start, end] = roomOf(pieces, film, films[0]);
       const [time] = roomOf(others, film, films[0]).slice('next' in beside ? 0 : 1) as [number];
+      // Both have put it there, or it has only gone along with the other one.
+      const isDone = isSameDelta(time, 'next' in beside ? end : start);
+      const [by, along] = [first, others[0]!].map(
+        (place) => timeAt(place, 0) - timeAt(piecesOf(films[0], place.part)[0]!, 0),
+      );
+      const isLeft = isDone || isSameDelta(by!, along!);
+      if (film !== films[0] && first.hasMoved && !first.isPushed && !isLeft) throw new Disputed();
+      if ([...pieces, ...others].some((place) => !row.includes(place)))
+        throw new Error('They lie on other tracks');
       // What begins with the next one lies over that.
       const isLater = time > start - ('next' in beside ? SLACK : 0);
       const [from, to] = isLater ? [end, time] : [time, start];
@@ -277,14 +284,7 @@ export function reorder(id: string, beside: { next: string } | { last: string })
       return [pieces, between].map((places, index) => {
         const sounds = soundsWith(places, film);
         if (film === films[0]) for (const { part } of sounds) heard.set(part, index);
-        // Who has moved a sound away from its film has done so since.
-        const isApart = (place: Place) =>
-          places.length > 0 && heard.get(place.part) === index && place.hasMoved && !place.isPushed;
-        return {
-          film,
-          places: new Set([...places, ...sounds, ...film.places.filter(isApart)]),
-          delta: deltas[index]!,
-        };
+        return { film, places: new Set([...places, ...sounds]), delta: deltas[index]! };
       });
     });
     const moving = new Set(moves.flat().flatMap(({ places }) => [...places]));

@@ -4,12 +4,12 @@ import { projectEqual } from '../../document/project-merge.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { type Cut, partsOf, wholeOf } from '../cuts/cuts-since.ts';
 import { isSameDelta } from '../joined-times.ts';
-import { contentEdges } from '../rows/followed-ends.ts';
 import { isSoundOf, unplaced } from '../shared-deletions.ts';
 import { byId, clipsById } from '../sides.ts';
 import { cut, hold, pause, play, trim } from './content-edits.ts';
 import { type History, historiesOf } from './film-histories.ts';
 import { contentEnd, copyOf, type Film, type Place, SLACK } from './film-places.ts';
+import { contentEdges } from './followed-ends.ts';
 import { alongsOf } from './followed-trims.ts';
 import { areAlike, carry, type Edit, join, move, redo, take } from './place-edits.ts';
 import { makeRoom, put, putBeside, type Room } from './room-edits.ts';
@@ -248,9 +248,10 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     );
   // Where many have moved without a reason, something has become of what moved them, and where all have, nothing made room.
   const most = rooms.length && Math.max(1, Math.min(changes.size / 2, work.moved.size - 1));
-  const settled = settle(film, untrimmed.places, {
+  const free = history.free ?? [];
+  const settled = settle(film, [...untrimmed.places, ...free], {
     old,
-    ...{ moved: work.moved, parts, isFirst },
+    ...{ moved: new Set([...work.moved, ...free.map(({ id }) => id)]), parts, isFirst },
     mayMove: areMovesFirst || (!added.length && !hasNewGroups),
     isAlone,
     mostStrays: Math.min(most, MOST_EDITS),
@@ -260,7 +261,10 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
   const isLater = (id: string) => changes.get(id)!.delta > 0;
   if (rooms.length && settled.strays.length === work.moved.size && !settled.strays.some(isLater))
     return undefined;
-  const last = areRoomsFirst ? [] : [...early.map(put), ...makes];
+  const last = [
+    ...free.map(({ id }) => take(id, { open: undefined, onAll: false, isKept: kept.has(id), isFirst })),
+    ...(areRoomsFirst ? [] : [...early.map(put), ...makes]),
+  ];
   if (!redo([film, film], last)) return undefined;
   const pushed = byId(settled.strays.length ? film.places : []);
   const strays = settled.strays.map((id) => {
@@ -285,7 +289,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
   const edits = [...cuts.map(cut), ...earlier, ...settled.edits, ...last, ...later];
   const faster = work.faster.size ? now.filter(({ id }) => work.faster.has(id)) : [];
-  const moved = new Set([...settled.moved, ...settled.strays]);
+  const moved = new Set([...settled.moved, ...settled.strays].filter((id) => places.has(id)));
   // What follows a clip that has got longer or shorter goes along with its end. So does the clip itself where it begins as before.
   const isAlong = ({ id, start }: Place) => {
     const delta = changes.get(id)?.delta ?? 0;
@@ -343,7 +347,7 @@ function earlySubtitles(plain: readonly Place[], unpushed: Film, subtitles: Read
 function earlierEdits(
   { parted, gone }: ToldPlaces,
   { leaving, trims: alone, alongs = alone, joins, others, carried, drawn, kept, left, isFirst }: Work,
-  { closes, areAlong, trimsFirst, areSpeedsFirst, areRoomsFirst, areTakesLast }: History,
+  { closes, areAlong, trimsFirst, areSpeedsFirst, areRoomsFirst, areTakesLast, free, isWhole }: History,
   { makes, untrimmed }: { makes: readonly Edit[]; untrimmed: Film },
 ): Edit[] {
   const trims = areAlong ? alongs : alone;
@@ -353,7 +357,7 @@ function earlierEdits(
     left.has(id) &&
     earlier.some((one) => left.has(one.id) && isSameDelta(one.start, start) && isSameDelta(one.end, end));
   const takesWith = (open?: ReadonlyMap<string, number>): Edit[] =>
-    gone.map((place, index) =>
+    (free ? [] : gone).map((place, index) =>
       take(place.id, {
         open: open && !isDrawn(place, gone.slice(0, index)) ? (open.get(place.id) ?? 0) : undefined,
         onAll: closes === 'all',
@@ -376,6 +380,7 @@ function earlierEdits(
   ];
   const unclosed = editsWith();
   if (closes === 'nothing') return unclosed;
+  if (isWhole) return editsWith(new Map());
   const film = copyOf(parted);
   if (!redo([film, film], unclosed)) return unclosed;
   const places = byId(untrimmed.places);

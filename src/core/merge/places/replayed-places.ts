@@ -63,7 +63,8 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
         a!.doubts - b!.doubts ||
         Number(b!.rooms > 0) - Number(a!.rooms > 0) ||
         a!.sounds - b!.sounds ||
-        b!.rooms - a!.rooms,
+        b!.rooms - a!.rooms ||
+        a!.cost - b!.cost,
     )
     .flatMap((some) => {
       // Where both have trimmed clips, they may have done so at the same time.

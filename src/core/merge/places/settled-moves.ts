@@ -1,7 +1,6 @@
 /** The moves that lead from one film to another one: for their own sake, or to the clip before. */
 import { listsBy } from '../../base/lists-by.ts';
 import { isSameDelta } from '../joined-times.ts';
-import { areSwapped, movedIn } from '../rows/joined-orders.ts';
 import { byId } from '../sides.ts';
 import { pack } from './content-edits.ts';
 import {
@@ -14,7 +13,8 @@ import {
   playsWith,
   SLACK,
 } from './film-places.ts';
-import { closeGap, type Edit, move, redo, reorder, swap } from './place-edits.ts';
+import { closeGap, type Edit, firstBehind, move, redo, reorder, swap } from './place-edits.ts';
+import { areSwapped, movedIn } from './row-orders.ts';
 
 /** Long films must be merged quickly, too. */
 export const MOST_EDITS = 20;
@@ -83,6 +83,8 @@ export function settle(
   for (const place of all) {
     const later = swappedWith(place, film, places);
     const exchange = () => swap(place.id, later!.id, [place, later!].map(filmOf));
+    // Two that have changed places over others may have been moved one by one.
+    if (later && firstBehind(film, place) !== later) settled.unexplained++;
     if (later && !isDone(exchange(), place.id, later.id)) return undefined;
     const delta = deltaOf(place);
     if (isSameDelta(delta, 0)) continue;

@@ -485,7 +485,7 @@ test.each(['written out', 'short'])(
             };
             const isSound = name === 'bark';
             const look = { dimensions: { width: 800, height: 800 }, ...(isSound && { video }) };
-            const src = isSound ? 'bark.wav' : `${name}.png`;
+            const src = isSound ? 'bark?.wav' : `${name}.png`;
             return { id: name, name: src, src, ...(!isShort && look) };
           });
           const document = JSON.stringify(
@@ -502,17 +502,26 @@ test.each(['written out', 'short'])(
         },
         [names, form === 'short'] as const,
       );
+    // Outside of its private disk the browser gives no file of such a name.
+    await page.evaluate(() => {
+      const folders = FileSystemDirectoryHandle.prototype;
+      const { getFileHandle: find } = folders;
+      folders.getFileHandle = async function (this: FileSystemDirectoryHandle, name, options) {
+        if (name.includes('?')) throw new TypeError('Name is not allowed.');
+        return find.call(this, name, options);
+      };
+    });
     await write(['project.vimbrel', 'cat.png']);
     await page.keyboard.press('Control+o');
     await page.getByRole('button', { name: '프로젝트 연결' }).click();
-    await says(page, '손상되었거나 없는 파일이 있습니다: dog.png, bark.wav.');
+    await says(page, '손상되었거나 없는 파일이 있습니다: dog.png, bark?.wav.');
 
     const save = async (frame: number) => {
       await endOutputAt(page, frame);
       await page.keyboard.press('Control+s');
       await says(page, 'project.vimbrel에 저장했습니다.');
       const { names, saved } = await tripNow(page);
-      expect(saved).toMatchObject({ layers: ['cat.png', 'dog.png', 'bark.wav'].map((src) => ({ src })) });
+      expect(saved).toMatchObject({ layers: ['cat.png', 'dog.png', 'bark?.wav'].map((src) => ({ src })) });
       return names.filter((name) => !/^(?:history|media\.index)\.json$|\.vimbrel$/.test(name));
     };
     expect(await save(60)).toEqual(['cat.png']);
@@ -541,7 +550,7 @@ test.each(['written out', 'short'])(
       .poll(async () => (await tripNow(page, 'Trip 2')).saved, PATIENT)
       .toMatchObject({
         output: { end: 0.5 },
-        layers: ['cat.png', 'dog.png', 'bark.wav'].map((src) => ({ src })),
+        layers: ['cat.png', 'dog.png', 'bark?.wav'].map((src) => ({ src })),
       });
     await says(page, 'project.vimbrel에 저장했습니다.');
 

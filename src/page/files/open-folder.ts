@@ -116,7 +116,8 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
       const file = await (await fileInFolder(folder, path)).getFile();
       return known === undefined || file.type === known ? file : file.slice(0, file.size, known);
     } catch (error) {
-      if (!mayLack || (error as Error).name !== 'NotFoundError') throw error;
+      // Of names that Windows doesn't take, such as "Why?.mp4", browsers give no file on any system.
+      if (!mayLack) throw error;
       return goneFile({ type: known ?? '' });
     }
   }

@@ -65,7 +65,7 @@ export async function fileInFolder(
   path: string,
   { create = false } = {},
 ): Promise<FileSystemFileHandle> {
-  const names = path.split(/[\\/]/).filter(Boolean);
+  const names = path.split(/[\\/]/).filter((name) => name && name !== '.');
   let inner = folder;
   for (const name of names.slice(0, -1)) {
     const here = inner;

@@ -220,7 +220,7 @@ describe('a linked folder', () => {
   test('has its files under the names that another system has written otherwise', async () => {
     const [composed, decomposed] = ['가/é.png'.normalize('NFC'), '가/é.png'.normalize('NFD')];
     await fileInFolder(disk, decomposed, { create: true });
-    const written = await fileInFolder(disk, composed, { create: true });
+    const written = await fileInFolder(disk, `./${composed}`, { create: true });
     expect((await disk.resolve(written))!.join('/')).toBe(decomposed);
     expect(await names()).toHaveLength(1);
     await expect(fileInFolder(disk, '가/e.png')).rejects.toThrow();

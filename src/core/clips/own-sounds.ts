@@ -1,5 +1,5 @@
 /** Which sounds belong to which pictures, where several tracks show the same film at the same time. */
-import type { Layer, VideoSettings } from '../records/project.ts';
+import type { Layer } from '../records/project.ts';
 import { clipEnd, clipStart, clipsByTrack, playsInStep } from './clips.ts';
 import { isAudioSource } from './playback.ts';
 import { SAME_TIME } from './time-span.ts';
@@ -7,17 +7,29 @@ import { SAME_TIME } from './time-span.ts';
 type SameFile = (picture: string, sound: string) => boolean;
 
 /**
+ * Whether a sound belongs to a picture: it plays in step with that. Under one that plays backwards it is silent, whatever second of its
+ * file it has come to.
+ */
+function belongsTo(sound: Layer, picture: Layer, sameFile: SameFile): boolean {
+  if (!picture.video?.reverse) return playsInStep(sound, picture, sameFile);
+  const { reverse: _, ...forwards } = picture.video;
+  const { start = 0, speed = 1, muted } = sound.video ?? {};
+  if (muted) forwards.start = start + (clipStart(picture) - clipStart(sound)) * speed;
+  return playsInStep(sound, { ...picture, video: forwards }, sameFile);
+}
+
+/**
  * The pictures that a sound plays in step with and belongs to: where several tracks show its film, those of the track that it fits
  * best. Copies of a film lie in the same order as the copies of its sound.
  */
 export function picturesOf(layers: readonly Layer[], sound: Layer, sameFile: SameFile): Layer[] {
-  const seen = layers.filter((picture) => playsInStep(sound, picture, sameFile));
+  const seen = layers.filter((picture) => belongsTo(sound, picture, sameFile));
   const rows = [...clipsByTrack(seen).values()];
   if (rows.length < 2) return seen;
   const least = Math.min(...rows.map((row) => misfit(sound, row)));
   const fitting = rows.filter((row) => misfit(sound, row) < least + SAME_TIME);
   const copies = layers.filter(
-    (other) => misfit(other, [sound]) < SAME_TIME && playsInStep(other, seen[0]!, sameFile),
+    (other) => misfit(other, [sound]) < SAME_TIME && belongsTo(other, seen[0]!, sameFile),
   );
   // One sound for several pictures pauses with each of them.
   if (copies.length < fitting.length) return fitting.flat();
@@ -26,21 +38,16 @@ export function picturesOf(layers: readonly Layer[], sound: Layer, sameFile: Sam
 
 /**
  * The ids of what plays in step with a film or a sound while that lasts: its sounds and their pictures, or parts of those, the first one
- * first. A film that plays backwards keeps its sound, though that is silent.
+ * first.
  */
-export function partnersOf(layers: readonly Layer[], { id }: Layer, sameFile: SameFile): string[] {
-  const all = layers.map((layer) => {
-    const { reverse, ...video } = layer.video ?? {};
-    return reverse ? { ...layer, video: video as VideoSettings } : layer;
-  });
-  const clip = all.find((layer) => layer.id === id)!;
+export function partnersOf(layers: readonly Layer[], clip: Layer, sameFile: SameFile): string[] {
   const sounds = isAudioSource(clip.src)
     ? [clip]
-    : all.filter(
-        (sound) => playsInStep(sound, clip, sameFile) && picturesOf(all, sound, sameFile).includes(clip),
+    : layers.filter(
+        (sound) => belongsTo(sound, clip, sameFile) && picturesOf(layers, sound, sameFile).includes(clip),
       );
   const [start, end] = [clipStart(clip) + SAME_TIME, clipEnd(clip) - SAME_TIME];
-  const partners = new Set(sounds.flatMap((sound) => [sound, ...picturesOf(all, sound, sameFile)]));
+  const partners = new Set(sounds.flatMap((sound) => [sound, ...picturesOf(layers, sound, sameFile)]));
   return [...partners]
     .filter((one) => one !== clip && clipStart(one) < end && clipEnd(one) > start)
     .sort((a, b) => clipStart(a) - clipStart(b))
@@ -59,7 +66,7 @@ export function soundsLeftBehind(
   return layers.flatMap((clip) => {
     if (!isAudioSource(clip.src) || deltas.has(clip) || clipEnd(clip) <= first) return [];
     // Most sounds belong to none of these, which costs less to see than what they do belong to.
-    if (!moved.some((film) => playsInStep(clip, film, sameFile))) return [];
+    if (!moved.some((film) => belongsTo(clip, film, sameFile))) return [];
     const films = picturesOf(layers, clip, sameFile);
     const delta = films[0] && deltas.get(films[0]);
     const isTaken = delta && films.every((film) => Math.abs((deltas.get(film) ?? 0) - delta) < SAME_TIME);

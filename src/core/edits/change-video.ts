@@ -109,6 +109,13 @@ function aroundSeen(
   return { start: first - seconds, video: { ...video, ...edge } };
 }
 
+/** The second of its source that a clip plays at a time. */
+function secondAt(clip: Layer, time: number): number {
+  const { start, end, speed, reverse } = clip.video!;
+  const passed = (time - clipStart(clip)) * speed;
+  return reverse ? end - passed : start + passed;
+}
+
 /**
  * Lets a clip that plays all of what another one plays, or a part of that, go on in step with it. `old` is the other clip as it was. What
  * follows on the track moves as it does behind the other one. A part that this no longer plays goes.
@@ -118,23 +125,26 @@ export function followPartner(project: Project, id: string, old: PlayingClip, cl
   const part = layers.find((layer) => layer.id === id)!;
   const { start, end, speed, loop, reverse } = clip.video!;
   const [from, to] = [clipStart(clip), clipEnd(clip)];
-  const isFirst = clipStart(part) < clipStart(old) + SAME_TIME;
-  const isLast = clipEnd(part) > clipEnd(old) - SAME_TIME;
+  const isTurned = Boolean(reverse) !== Boolean(old.video.reverse);
+  const edges = [clipStart(part) < clipStart(old) + SAME_TIME, clipEnd(part) > clipEnd(old) - SAME_TIME];
+  const [isFirst, isLast] = isTurned ? edges.toReversed() : edges;
+  const timeOf = (time: number) => {
+    const second = secondAt(old, time);
+    const passed = (reverse ? end - second : second - start) / speed;
+    return clamp(from + roundTo(passed, fps), from, to);
+  };
+  const times = [timeOf(clipStart(part)), timeOf(clipEnd(part))];
+  const [first, last] = [isFirst ? from : Math.min(...times), isLast ? to : Math.max(...times)];
+  const lastSecond = reverse ? start : end;
+  const seconds = [secondAt(clip, first), isLast ? lastSecond : secondAt(clip, last)];
   const own = shownVideo(part, fps);
-  const timeOf = (second: number) => clamp(from + roundTo((second - start) / speed, fps), from, to);
-  const [first, last] = [isFirst ? from : timeOf(own.start), isLast ? to : timeOf(own.end)];
   const next: PlayingClip = {
     ...part,
     timing: timeRange(first, last),
-    video: {
-      ...own,
-      ...{ speed, loop },
-      start: isFirst ? start : start + (first - from) * speed,
-      end: isLast ? end : start + (last - from) * speed,
-    },
+    video: { ...own, ...{ speed, loop }, start: Math.min(...seconds), end: Math.max(...seconds) },
   };
   // A reversed film has no sound.
-  if (Boolean(reverse) !== Boolean(old.video.reverse)) {
+  if (isTurned) {
     if (!isAudioSource(part.src)) next.video = normalizeVideo({ ...next.video, reverse });
     else if (reverse ? !own.muted : own.silenced) {
       next.video = normalizeVideo({ ...next.video, muted: Boolean(reverse), silenced: reverse });

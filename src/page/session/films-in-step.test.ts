@@ -463,6 +463,26 @@ test.each([false, true])(
   },
 );
 
+test('a film that was cut while it ran backwards is heard again where a part of it runs forwards', () => {
+  openProject(placed('one', 0, 4, film));
+  session.expandedGroups.add('one');
+  changeLiveVideo('one-film', { reverse: true });
+  recordEdit();
+  select('one-film');
+  session.frame = FPS;
+  splitAtPlayhead();
+  changeLiveVideo('one-film', { reverse: undefined });
+  recordEdit();
+  const moments = played(4 * FPS).map(({ seen, heard }) => [...seen, ...heard]);
+  const forwards = run(3, 4).map((second) => [expect.closeTo(second), expect.closeTo(second)]);
+  expect(moments.slice(0, FPS)).toEqual(forwards);
+  expect(moments.slice(FPS)).toEqual(
+    run(0, 3)
+      .map((second) => [expect.closeTo(second)])
+      .toReversed(),
+  );
+});
+
 test('a film gets faster beside a longer sound that repeats, which goes on as it was', () => {
   const [one, sound] = placed('one', 0, 4, film);
   openProject(

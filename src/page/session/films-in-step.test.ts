@@ -483,6 +483,17 @@ test('a film that was cut while it ran backwards is heard again where a part of 
   );
 });
 
+test('what was cut off a fast film stays away when that gets another start and slows down', () => {
+  openProject(placed('one', 0, 4, film), { durationInFrames: 12 * FPS });
+  layer('one').timing = { start: 0, end: 1 };
+  recordEdit();
+  for (const patch of [{ speed: 7 }, { start: 0.3 }, { speed: 0.25 }]) {
+    changeLiveVideo('one-film', patch);
+    recordEdit();
+  }
+  expect(Math.max(...played().flatMap(({ seen, heard }) => [...seen, ...heard]))).toBeLessThan(1);
+});
+
 test('a film gets faster beside a longer sound that repeats, which goes on as it was', () => {
   const [one, sound] = placed('one', 0, 4, film);
   openProject(

@@ -1,17 +1,10 @@
 /** Films and their sounds stay in step when one of them gets another speed, start or end, and what follows keeps its distance. */
 
 import { roundTo } from '#core/base/checks.ts';
-import {
-  clipEnd,
-  clipStart,
-  clipTrackId,
-  fitVideoClip,
-  moveVideoClip,
-  replaceInRow,
-} from '#core/clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId, moveVideoClip, replaceInRow } from '#core/clips/clips.ts';
 import { shownVideo } from '#core/clips/content.ts';
 import { partnersOf, soundsLeftBehind } from '#core/clips/own-sounds.ts';
-import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
+import { isAudioSource, normalizeVideo, passSeconds } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import {
   clipSpan,
@@ -120,13 +113,14 @@ function groupRate({ groupSpeed = 1 }: Layer, video: VideoSettings, patch: Video
   return isOnlySpeed && isGroupSpeed(rate) ? rate : undefined;
 }
 
-/** When a film has shown what is played of it, and its group hides the rest. */
+/** When a film has shown what is played of it, and its group hides the rest. Whole frames would show more of that with each edit. */
 function seenEnd(clip: Layer, { start, end }: VideoPatch): number {
-  const { state } = session;
   const video = clip.video!;
-  if (video.loop || video.freeze !== undefined) return Math.min(clipEnd(clip), groupWindow(state, clip).end);
-  const last = video.reverse ? { start: start! } : { end: end! };
-  return clipEnd(fitVideoClip({ ...clip, video: { ...video, ...last } }, state.fps));
+  const isEndless = video.loop || video.freeze !== undefined;
+  const last = isEndless
+    ? groupWindow(session.state, clip).end
+    : clipStart(clip) + passSeconds({ ...video, ...(video.reverse ? { start: start! } : { end: end! }) });
+  return Math.min(clipEnd(clip), last);
 }
 
 /** Cuts what plays in step with a clip at the edges of that. Returns the ids of the parts that play at the same time. */

@@ -215,19 +215,42 @@ function pickRanges(preset: PresetId, ...effects: Partial<Effect>[]) {
   return ranges.map((id) => () => findSegment(id)!.seg);
 }
 
+const keysAt = (...pairs: [time: number, value: number][]): Keyframe<number>[] =>
+  pairs.map(([time, value]) => ({ time, value, curve: 'linear' }));
+
 test.each([{ animationDuration: 4 }, {}])(
   'keys that reach other ranges keep what their times are measured by: %o',
   (scale) => {
-    const key = (time: number, value: number): Keyframe<number> => ({ time, value, curve: 'linear' });
-    const animation = { zoom: [key(0, 1), key(4, 2)] };
+    const animation = { zoom: keysAt([0, 1], [4, 2]) };
     const [main, peer] = pickRanges('zoom', { animation, ...scale }, { animation, animationDuration: 8 });
-    main!().effect.animation = { zoom: [key(0, 1), key(2, 3), key(4, 2)] };
+    main!().effect.animation = { zoom: keysAt([0, 1], [2, 3], [4, 2]) };
     commit();
     const { effect } = peer!();
     expect(effect.animation).toEqual(main!().effect.animation);
     expect(effect.animationDuration).toBe(scale.animationDuration);
   },
 );
+
+test('ranges keep their keys of other values than the one that another range gets, at their moments', () => {
+  const animation = { contrast: keysAt([0, 0], [2, 0.4]) };
+  const [main, peer] = pickRanges('color', {}, { animation, animationDuration: 2 });
+  const brightness = keysAt([0, 0], [4, 0.5]);
+  Object.assign(main!().effect, { animation: { brightness }, animationDuration: 4 });
+  commit();
+  const { effect } = peer!();
+  expect(effect.animation).toEqual({ brightness, contrast: keysAt([0, 0], [4, 0.4]) });
+  expect(effect.animationDuration).toBe(4);
+});
+
+test('a zoom keeps its own sizes when another one only gets keys for those that it has', () => {
+  const [main, peer] = pickRanges('zoom', { zoomFrom: 1, zoomTo: 2 }, { zoomFrom: 1, zoomTo: 3 });
+  Object.assign(main!().effect, { animation: { zoom: keysAt([0, 1], [4, 2]) }, animationDuration: 4 });
+  commit();
+  expect(peer!().effect.animation).toBeUndefined();
+  main!().effect.animation = { zoom: keysAt([0, 1], [4, 5]) };
+  commit();
+  expect(peer!().effect.animation).toEqual(main!().effect.animation);
+});
 
 test('pictures that are pulled alike keep their own pins', () => {
   const pins = (id: string): Effect['pins'] => [{ id, u: 0.5, v: 0.5, dx: 0, dy: 0, locked: false }];

@@ -1,6 +1,6 @@
 /** An edit in the inspector reaches every picked item of one kind: each step copies what changed on the primary one. */
 import { isRecord } from '#core/base/checks.ts';
-import { clone, definedOnly } from '#core/base/clone.ts';
+import { clone } from '#core/base/clone.ts';
 import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
@@ -14,6 +14,7 @@ import { rasterLamp } from '../draw/lamp-picture.ts';
 import { changeLiveVideo } from './films-in-step.ts';
 import { clipById, effectSelection, findSegment, selectionSet } from './selection-sets.ts';
 import { active, session } from './session.ts';
+import { shareKeys } from './shared-keys.ts';
 import { status } from './status.ts';
 import { reconcileEffects } from './track-upkeep.ts';
 import { showSource } from './undrawn-pictures.ts';
@@ -29,8 +30,8 @@ const OWN_KEYS: Readonly<
   Record<'effect' | 'range' | 'placement' | 'video' | 'lamp' | 'focus', readonly string[]>
 > = {
   effect: [],
-  // They stand on the picture of their clip.
-  range: ['pins'],
+  // Pins stand on the picture of their clip, and keys are shared by themselves.
+  range: ['pins', 'animation', 'animationDuration'],
   placement: ['x', 'y'],
   video: ['start', 'end', 'duration'],
   lamp: [],
@@ -117,13 +118,10 @@ export function propagateBulk(before: Project, scope: BulkScope): void {
 
 function shareEffect(before: Effect, after: Effect, peers: readonly EffectSegment[]): void {
   const { set, del } = patchOf(before, after, OWN_KEYS.range);
-  // The times of keys are measured by their duration, or in plain seconds where they have none.
-  const { animation, animationDuration } = after;
-  const keys = set.animation ? definedOnly({ animation, animationDuration }) : {};
-  if (set.animation && animationDuration === undefined) del.push('animationDuration');
-  for (const { effect, clipId } of peers) {
-    const shared = withKnownParts(set, clipById(clipId));
-    applyPatch(effect, { set: { ...patchFor(effect, before, shared), ...keys }, del });
+  for (const peer of peers) {
+    const { effect, clipId } = peer;
+    applyPatch(effect, { set: patchFor(effect, before, withKnownParts(set, clipById(clipId))), del });
+    shareKeys(before, after, peer);
     // Where a peer has keys, the first and the last of them stand for its start and its end.
     for (const [channel, fields] of Object.entries(endFields)) {
       for (const [index, field] of fields.entries()) {

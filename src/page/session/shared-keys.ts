@@ -1,0 +1,66 @@
+/** Keys of an effect that others of its kind get when they are edited together. */
+import { clone } from '#core/base/clone.ts';
+import { projectEqual } from '#core/document/project-merge.ts';
+import {
+  animatedColor,
+  animatedValue,
+  channelsOf,
+  colorChannels,
+  endFields,
+} from '#core/effects/motion/animation.ts';
+import { scaledKeys } from '#core/effects/motion/moment.ts';
+import { isOneOf } from '#core/graphics/value-forms.ts';
+import type { AnimationChannel, Effect, EffectSegment, Keyframe } from '#core/records/effects.ts';
+import { session } from './session.ts';
+
+/** Gives a range the keys of those channels that go another way than before. It keeps its others, at their moments. */
+export function shareKeys(before: Effect, after: Effect, { effect, ...range }: EffectSegment): void {
+  const changed = channelsOf(after.preset).filter((channel) => !goesOn(before, after, channel));
+  if (!changed.length) return;
+  const scaleOf = (keyed: Effect) =>
+    scaledKeys({ ...range, effect: keyed }, session.state.fps).animationDuration ?? 1;
+  const measured = after.animation ? after : effect;
+  const factor = scaleOf(measured) / scaleOf(effect);
+  const animation: Partial<Record<AnimationChannel, Keyframe[]>> = {};
+  for (const channel of channelsOf(after.preset)) {
+    const keys = changed.includes(channel)
+      ? clone(after.animation?.[channel])
+      : effect.animation?.[channel]?.map((key) => ({ ...key, time: key.time * factor }));
+    if (keys?.length) animation[channel] = keys;
+  }
+  const { animationDuration } = measured;
+  delete effect.animation;
+  delete effect.animationDuration;
+  if (!Object.keys(animation).length) return;
+  Object.assign(effect, { animation }, animationDuration !== undefined && { animationDuration });
+}
+
+/** Whether a channel only got keys that lie on its way, as the others of a look do with each new key. */
+function goesOn(before: Effect, { animation }: Effect, channel: AnimationChannel): boolean {
+  const old = before.animation?.[channel] ?? [];
+  const now = animation?.[channel] ?? [];
+  if (!now.length) return !old.length;
+  if (!old.every((key) => now.some((other) => projectEqual(key, other)))) return false;
+  const way = { animation: { [channel]: old.length ? old : simpleWay(before, channel, now) } };
+  return now.every(({ time, value }) =>
+    isOneOf(colorChannels, channel)
+      ? animatedColor(way, channel, time, '', 0) === value
+      : Math.abs(animatedValue(way, channel, time, 0, 0) - Number(value)) < 1e-6,
+  );
+}
+
+/** The way that the settings without keys describe. What they leave open stays as it is. */
+function simpleWay(
+  { curve = 'linear', ...effect }: Effect,
+  channel: AnimationChannel,
+  keys: readonly Keyframe[],
+): Keyframe[] {
+  const [first, last] = [keys[0]!, keys.at(-1)!];
+  const fields = endFields[channel as keyof typeof endFields];
+  const from = fields ? (effect[fields[0]] ?? first.value) : first.value;
+  const to = fields ? (effect[fields[1]] ?? from) : channel === 'progress' ? 1 : from;
+  return [
+    { time: first.time, value: from, curve },
+    { time: last.time, value: to, curve },
+  ];
+}

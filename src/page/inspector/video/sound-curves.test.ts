@@ -65,6 +65,11 @@ test('points keep their distance and stay inside the clip', () => {
   choose(2);
   for (let press = 0; press < 12; press++) nudgeEnvelope('ArrowRight', true, false);
   expect(points()[2]!.time).toBe(4);
+  // Nobody sees the next one any more.
+  layer('a').timing!.end = 3;
+  choose(1);
+  for (let press = 0; press < 8; press++) nudgeEnvelope('ArrowRight', true, false);
+  expect(points()[1]!.time).toBe(3);
 });
 
 test('points that a trim has hidden are not counted', () => {
@@ -111,6 +116,18 @@ test('a segment that a cut went through keeps its shape until one of its ends mo
   choose(1);
   nudgeEnvelope('ArrowUp', true, false);
   expect('since' in points()[0]!).toBe(false);
+});
+
+test('what a cut has hidden of a curve stays when its first point goes, or another one comes before it', () => {
+  const since: VolumeKey = { time: -1, volume: 0.2, bend: 0.5 };
+  const earlier: VolumeKey[] = [{ time: -3, volume: 1 }];
+  layer('a').video!.volumeKeys = [{ time: 0, volume: 0.4, earlier, since }, ...points().slice(1)];
+  choose(0);
+  deleteSelectedPoint();
+  const hidden = [...earlier, since];
+  expect(points().map((point) => point.earlier)).toEqual([hidden, undefined]);
+  setEnvelope('a', [{ time: 0.5, volume: 1 }, ...points()]);
+  expect(points().map((point) => point.earlier)).toEqual([hidden, undefined, undefined]);
 });
 
 test('a drag is one undo step at its end; another curve drops the selection', () => {

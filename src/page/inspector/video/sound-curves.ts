@@ -116,7 +116,7 @@ export function setEnvelope(clipId: string, points: readonly CurvePoint[], final
   const kind = clip ? curveOf(clip) : 'off';
   if (!clip?.video || kind === 'off') return;
   const { [ENVELOPES[kind].keys]: _, ...video } = clip.video;
-  const drawn = points.map((point, index) => withTrueStart(kind, point, points[index + 1]));
+  const drawn = withHiddenStart(kind, points, curvePoints(clip, kind)[0]);
   clip.video = (drawn.length ? { ...video, [ENVELOPES[kind].keys]: drawn } : video) as VideoSettings;
   const { selection } = curveView;
   if (selection?.clipId === clipId && !points[selection.index]) curveView.selection = null;
@@ -129,14 +129,22 @@ export function setEnvelope(clipId: string, points: readonly CurvePoint[], final
 }
 
 /**
- * Where a cut went through a bend, the point at the cut knows where the bend began. It forgets that once the bend no
- * longer leads through the point: what is drawn by hand begins at its points.
+ * What a cut has hidden of a curve stays before its first point, whichever that is now; `old` was it until now. Where the cut went through a
+ * bend, the point there knows where that began, until the bend no longer leads through it: what is drawn by hand begins at its points.
  */
-function withTrueStart(kind: CurveKind, point: CurvePoint, next: CurvePoint | undefined): CurvePoint {
-  const { since, ...own } = point;
-  if (!since) return point;
-  if (next && since.time < point.time && leadsThrough(since, point, [next], kind)) return point;
-  return { ...own, earlier: [...(own.earlier ?? []), since] } as CurvePoint;
+function withHiddenStart(
+  kind: CurveKind,
+  points: readonly CurvePoint[],
+  old: CurvePoint | undefined,
+): readonly CurvePoint[] {
+  const [first, next] = points;
+  const begun = first?.since;
+  if (begun && next && begun.time < first.time && leadsThrough(begun, first, [next], kind)) return points;
+  const { earlier = [], since } = points.find((point) => point.earlier ?? point.since) ?? old ?? {};
+  const hidden = since ? [...earlier, since] : earlier;
+  return points.map(({ earlier: _, since: __, ...point }, index) =>
+    index || !hidden.length ? point : ({ ...point, earlier: hidden } as CurvePoint),
+  );
 }
 
 /** Tells whether a point was selected. */
@@ -184,9 +192,9 @@ const GAP = 0.01;
 /** Where a point goes when it is moved to a time: between its neighbours, a little apart from them. */
 export function freeTime(points: readonly CurvePoint[], index: number, time: number, length: number): number {
   const before = points[index - 1];
-  const after = points[index + 1];
+  // A clip that was shortened keeps the points behind its end, where nobody sees them.
+  const after = points.slice(index + 1, index + 2).find(({ time: later }) => later < length);
   const from = before?.time ?? 0;
-  // A clip that was shortened keeps the points behind its end.
   const to = Math.max(from, after?.time ?? length);
   const gap = Math.min(GAP, (to - from) / 4);
   return roundTo(clamp(time, before ? from + gap : from, after ? to - gap : to), 1000);

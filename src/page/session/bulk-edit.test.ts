@@ -3,6 +3,7 @@ import { changeVideo } from '#core/edits/change-video.ts';
 import { clipEffects, placeEffect } from '#core/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { fitMask, maskBounds, regularMask } from '#core/effects/looks/mask.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { resizeTextBox } from '#core/graphics/text/text-placement.ts';
 import type { Effect, Keyframe, PresetId } from '#core/records/effects.ts';
@@ -250,6 +251,22 @@ test('a zoom keeps its own sizes when another one only gets keys for those that 
   main!().effect.animation = { zoom: keysAt([0, 1], [4, 5]) };
   commit();
   expect(peer!().effect.animation).toEqual(main!().effect.animation);
+});
+
+test('a change of colour that begins on several shapes begins with the own colour of each', () => {
+  const colors = { a: '#ffffff', b: '#ff0000' };
+  const dimensions = { width: 100, height: 100 };
+  for (const [id, fill] of Object.entries(colors)) {
+    const shape = normalizeShape({ type: 'rectangle', ...dimensions, fill });
+    Object.assign(layer(id), { dimensions, shape });
+  }
+  const [main, peer] = pickRanges('shapeStyle');
+  Object.assign(main!().effect, { shapeFillFrom: colors.a, shapeFillTo: colors.a });
+  commit();
+  expect(peer!().effect).toMatchObject({ shapeFillFrom: colors.b, shapeFillTo: colors.b });
+  main!().effect.shapeFillTo = '#0000ff';
+  commit();
+  expect(peer!().effect).toMatchObject({ shapeFillFrom: colors.b, shapeFillTo: '#0000ff' });
 });
 
 test('pictures that are pulled alike keep their own pins', () => {

@@ -3,10 +3,13 @@ import { isRecord } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
+import { nearestFrame } from '#core/clips/time-span.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
 import { isRetiming } from '#core/edits/change-video.ts';
 import { fitMask, maskBounds, normalizeMask } from '#core/effects/looks/mask.ts';
 import { endFields, setAnimationEndpoint } from '#core/effects/motion/animation.ts';
+import { clipStyleAt } from '#core/effects/style-ranges.ts';
+import { effectsForLayer } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
 import type { AnimationChannel, Effect, EffectSegment, Mask } from '#core/records/effects.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
@@ -120,7 +123,9 @@ function shareEffect(before: Effect, after: Effect, peers: readonly EffectSegmen
   const { set, del } = patchOf(before, after, OWN_KEYS.range);
   for (const peer of peers) {
     const { effect, clipId } = peer;
-    applyPatch(effect, { set: patchFor(effect, before, withKnownParts(set, clipById(clipId))), del });
+    const clip = clipById(clipId);
+    const shared = withOwnColors(withKnownParts(set, clip), before, peer, clip);
+    applyPatch(effect, { set: patchFor(effect, before, shared), del });
     shareKeys(before, after, peer);
     // Where a peer has keys, the first and the last of them stand for its start and its end.
     for (const [channel, fields] of Object.entries(endFields)) {
@@ -130,6 +135,31 @@ function shareEffect(before: Effect, after: Effect, peers: readonly EffectSegmen
       }
     }
   }
+}
+
+/** A change of colour begins as one from the clip's own colour to the same: so it does on each clip that has none yet. */
+function withOwnColors(
+  set: Patch['set'],
+  before: Effect,
+  { id, start, effect }: EffectSegment,
+  clip: Layer | undefined,
+): Patch['set'] {
+  const { preset } = effect;
+  if (!clip || (preset !== 'shapeStyle' && preset !== 'textStyle')) return set;
+  const { tracks, fps } = session.state;
+  const others = (effectsForLayer(clip, tracks) ?? []).filter((range) => range.id !== id);
+  const own = clipStyleAt(clip, others, nearestFrame(start, fps), fps, preset);
+  const colors: Patch['set'] = {};
+  for (const [channel, color] of [
+    ['shapeFillColor', own.fill],
+    ['shapeStrokeColor', own.stroke],
+  ] as const) {
+    const [from, to] = endFields[channel];
+    if (before[from] !== undefined || set[from] === undefined || set[from] !== set[to]) continue;
+    colors[from] = effect[from] ?? color;
+    colors[to] = effect[to] ?? colors[from];
+  }
+  return { ...set, ...colors };
 }
 
 /** Where a clip has the parts that its effects name. */

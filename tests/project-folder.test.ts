@@ -167,7 +167,7 @@ test('what the person has undone can be redone after another program has changed
   expect(await page.isDisabled('#redo')).toBe(true);
 });
 
-test('a clip takes the size of its new file only where it shows all of it', async () => {
+test('a clip takes the size of its new file only where it shows all of it, also of one that came while nobody looked', async () => {
   const shape = { type: 'rectangle', width: 40, height: 30 };
   const sprite = { columns: 4, rows: 1, count: 4, fps: 8 };
   const layers = [
@@ -193,6 +193,13 @@ test('a clip takes the size of its new file only where it shows all of it', asyn
     sheet: { width: 8, height: 20 },
     pic: { width: 32, height: 20 },
   });
+
+  await page.close();
+  films.ffmpeg('-f', 'lavfi', '-i', 'color=s=40x60', '-frames:v', '1', 'upright.png');
+  writeFileSync(join(service.root, 'media/b.png'), films.read('upright.png'));
+  const again = await openServed(editor, service);
+  const { width, height } = (await again.locator('.placement[data-layer-id="pic"]').boundingBox())!;
+  expect(width / height).toBeCloseTo(40 / 60, 1);
 });
 
 test('a file that no project can hold stays out, and all else is saved', async () => {

@@ -142,6 +142,22 @@ test('what a program has done to a project since it was saved is one more step',
   await expect.poll(() => layer('a').timing).toEqual({ start: 0, end: 2 });
 });
 
+test('a picture whose file got another shape while its project was closed has that, in earlier steps too', async () => {
+  const canvas = new OffscreenCanvas(30, 20);
+  canvas.getContext('2d');
+  const src = registerMedia(await canvas.convertToBlob());
+  const clipAt = (start: number) =>
+    testProject([clip('a', start, start + 2, { src, dimensions: { width: 500, height: 500 } })]);
+  const meta = ['one', 'two'].map((label) => ({ label, time: '' }));
+  markSaved();
+  await openInstead(clipAt(1), uncheckedHistory({ index: 1, meta, entries: [clipAt(0), clipAt(1)] }));
+  const dimensions = { width: 30, height: 20 };
+  expect(layer('a')).toMatchObject({ timing: { start: 1 }, dimensions });
+  expect(session.history).toHaveLength(2);
+  stepHistory(-1);
+  await expect.poll(() => layer('a')).toMatchObject({ timing: { start: 0 }, dimensions });
+});
+
 test('a project opens as it was written, also where a group hides what its member has beyond their scene', async () => {
   const scenes = [{ id: 'scene', name: 'Scene', start: 0, end: 4 }];
   const picture = { src: GROUP_SOURCE };

@@ -1,16 +1,18 @@
 /** Puts an opened project into the place of the live one. */
 import { normalizeProject } from '#core/document/project.ts';
 import { prepareLayer } from '#core/edits/editor-form.ts';
+import { takeShapes } from '#core/files/file-shapes.ts';
 import { type SavedHistory, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { clipAssets } from '#core/library/asset-records.ts';
-import { knownMedia } from '#core/media/media-store.ts';
+import { knownMedia, mediaType } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { qsa } from '../kit/elements.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { giveTyped } from '../kit/typing.ts';
-import { checkMedia } from '../media/decode.ts';
+import { checkMedia, triedSize } from '../media/decode.ts';
+import { isCovered } from '../media/kept-files.ts';
 import { holdUntilShown } from '../session/first-show.ts';
 import { apply } from '../session/history/apply.ts';
 import {
@@ -93,6 +95,7 @@ export async function openInstead(
   const project = liveForm(document);
   await replaceDamagedFiles(project);
   await checkMedia(project);
+  takeShapes(project, fileSize);
   const steps = history && (await withCurrentStep(history));
   do {
     // What a hand holds would go on in the other project.
@@ -117,6 +120,10 @@ export async function openInstead(
     });
   }
 }
+
+/** Drawings needn't tell their size, and what shows for a lost file has the one that the document tells. */
+const fileSize = (source: string) =>
+  isCovered(source) || mediaType(source) === 'image/svg+xml' ? undefined : triedSize(source);
 
 /** Checked, and brought into the form that the page relies on, which fails for some older documents. */
 function liveForm(document: UncheckedDocument): Project {
@@ -155,7 +162,9 @@ async function withCurrentStep(history: OpenedHistory): Promise<OpenedHistory> {
 
 function liveStep(state: UncheckedDocument): Snapshot {
   const { selectedEffectId: id } = state as { selectedEffectId?: unknown };
-  return { ...liveForm(state), selectedEffectId: typeof id === 'string' ? id : null };
+  const project = liveForm(state);
+  takeShapes(project, fileSize);
+  return { ...project, selectedEffectId: typeof id === 'string' ? id : null };
 }
 
 /** The steps of a file that somebody else may have written: each is checked when it is first needed. */

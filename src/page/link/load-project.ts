@@ -7,6 +7,7 @@ import { expandAgentProject, type TextPicture } from '#core/agent/agent-project.
 import { pictureSources } from '#core/agent/clip-media.ts';
 import type { EditorLoading } from '#core/desktop/bridge.ts';
 import { editorForm } from '#core/edits/editor-form.ts';
+import { takeShapes } from '#core/files/file-shapes.ts';
 import { type MediaProject, mediaItems } from '#core/files/media-items.ts';
 import { libraryNames, mediaNames, type StoredProject } from '#core/files/package.ts';
 import { refuseWebAddresses } from '#core/files/saved-document.ts';
@@ -56,6 +57,8 @@ export async function loadProject(b: Bridge, options: LoadOptions): Promise<Load
   for (const [source, name] of libraryNames([...steps, document])) b.libraryNames.set(source, name);
   const { media: loaded, damaged } = await loadMedia(b, needs, options);
   const resolve = pictureSources(loaded);
+  const whole = [...loaded.values()].filter(({ src }) => !isStandIn(src));
+  const sizes = new Map(whole.map(({ src, dimensions }) => [src, dimensions]));
   report({ phase: 'layout' });
   const captions = await prepareCaptions(b, { document, documents: [...needs.keys()], resolve });
 
@@ -63,7 +66,10 @@ export async function loadProject(b: Bridge, options: LoadOptions): Promise<Load
     // Only its own: each medium that a state is given joins its library, under an id that depends on their order.
     const own = (needs.get(state) ?? []).filter(({ src }) => loaded.has(src));
     const media = new Map(own.map(({ src }) => [src, loaded.get(src)!]));
-    return completeProject(expandAgentProject(state, { media, texts, formerNames: b.libraryNames }));
+    const expanded = expandAgentProject(state, { media, texts, formerNames: b.libraryNames });
+    const project = completeProject(expanded);
+    takeShapes(project, (source) => sizes.get(source));
+    return project;
   }
 
   const texts = await captions.ofDocument((done, total) => report({ phase: 'text', done, total }));

@@ -1,7 +1,7 @@
 /** Another file in the place of one that clips and assets play. */
 import { stillSource } from '#core/agent/clip-media.ts';
-import { showsMedia } from '#core/clips/clips.ts';
 import { normalizeVideo, partWithin } from '#core/clips/playback.ts';
+import { showsFile } from '#core/files/file-shapes.ts';
 import { mediaItems } from '#core/files/media-items.ts';
 import { graphicSources, mapGraphicSources } from '#core/graphics/graphic-paint.ts';
 import { shownSize } from '#core/graphics/sprite.ts';
@@ -40,9 +40,6 @@ export function playInstead(
 export function sameView(old: string, source: string): string {
   return (soundBase(old) === null ? null : soundOf(source)) ?? source;
 }
-
-/** Shapes, groups and scenes have a size of their own, and an empty picture for their file. */
-const showsFile = (item: Item) => !('scene' in item && item.scene) && showsMedia(item as Layer);
 
 function takeMedium(item: Item, { src, originalSrc, dimensions, video, poster }: MediaRecord): void {
   const isSound = soundBase(item.src) !== null;

@@ -98,11 +98,18 @@ export function posterOf(frame: CanvasImageSource, { x, y, width, height }: Rect
   return canvas.toDataURL(isOpaque ? 'image/jpeg' : 'image/webp', POSTER_QUALITY);
 }
 
-const tried = new WeakSet<Blob>();
+/** With the size, where the trial told it. */
+const tried = new WeakMap<Blob, Size | undefined>();
 
 /** Spares a file whose bytes were tried another trial. */
-export function rememberTried(file: Blob): void {
-  tried.add(file);
+export function rememberTried(file: Blob, size?: Size): void {
+  tried.set(file, size);
+}
+
+/** How large the picture or film was that `checkMedia` has met behind a source. */
+export function triedSize(source: string): Size | undefined {
+  const file = mediaBlob(source);
+  return file ? tried.get(file) : undefined;
 }
 
 /** Whether a picture's first bytes tell its size. No says nothing: some browsers, and some formats, need an element. */
@@ -169,19 +176,24 @@ function untried({ layers }: ClipMedia): string[] {
 
 async function tryMedium(source: string): Promise<void> {
   const file = mediaBlob(source);
-  await (isVideoSource(source) ? tryVideo(source) : checkPicture(source));
-  if (file) rememberTried(file);
+  const size = await (isVideoSource(source) ? tryVideo(source) : checkPicture(source));
+  if (file) rememberTried(file, size);
 }
 
-const tryVideo = (source: string): Promise<void> =>
-  withVideo(source, () => {}).catch((error) => {
+/** A film that is late doesn't tell its size, nor does one without pictures. */
+const tryVideo = (source: string): Promise<Size | undefined> =>
+  withVideo(source, ({ videoWidth: width, videoHeight: height }) =>
+    width && height ? { width, height } : undefined,
+  ).catch((error) => {
     if (!isLate(error)) throw error;
+    return undefined;
   });
 
-async function checkPicture(source: string): Promise<void> {
+async function checkPicture(source: string): Promise<Size> {
   const address = mediaUrl(source);
   try {
-    await loadedImage(address);
+    const { naturalWidth: width, naturalHeight: height } = await loadedImage(address);
+    return { width, height };
   } catch (error) {
     // A picture that couldn't be read would also be called damaged.
     const response = await fetch(address);

@@ -241,12 +241,16 @@ function maskKind(mask: Mask): string | number {
   return mask.shape === 'polygon' ? mask.points.length : mask.shape;
 }
 
+/** What a text or shape may do without. A detail of it changes nothing there. */
+const OPTIONAL: ReadonlySet<string> = new Set(['label', 'box', 'count', 'innerShadow']);
+
 /** What a patch of one record, `before`, is for another one of its kind: of what lies inside them, only what it changes. */
 export function patchFor<Patch extends object>(own: object, before: object, patch: Patch): Patch {
-  const entries = Object.entries(patch).map(([key, after]) => [
-    key,
-    valueFor(Reflect.get(own, key), Reflect.get(before, key), after),
-  ]);
+  const entries = Object.entries(patch).flatMap(([key, after]) => {
+    const [mine, old]: unknown[] = [own, before].map((record) => Reflect.get(record, key));
+    const isDetail = OPTIONAL.has(key) && old && after && [old].flat().length === [after].flat().length;
+    return isDetail && !mine ? [] : [[key, valueFor(mine, old, after)]];
+  });
   return Object.fromEntries(entries) as Patch;
 }
 
@@ -262,9 +266,9 @@ function valueFor(own: unknown, before: unknown, after: unknown): unknown {
   if (isRecord(own) && isRecord(before) && isRecord(after)) return changedAlike(own, before, after);
   // A single inner shadow stands without a list.
   if ([own, before, after].some(isRecord) && [own, before, after].some(isRecordList)) {
-    const [rows, old, now] = [own, before, after].map((value) => (isRecord(value) ? [value] : value));
+    const [rows, old, now] = [own, before, after].map((value) => (isRecord(value) ? [value] : (value ?? [])));
     const result = valueFor(rows, old, now);
-    return Array.isArray(result) && result.length === 1 ? result[0] : result;
+    return Array.isArray(result) && result.length < 2 ? (result[0] ?? null) : result;
   }
   const areLists = isRecordList(own) && isRecordList(before) && isRecordList(after);
   if (!areLists) return after;

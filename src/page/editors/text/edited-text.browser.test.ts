@@ -1,6 +1,6 @@
 import fontAddress from '@fontsource/do-hyeon/files/do-hyeon-latin-400-normal.woff2?url';
 import { beforeAll, expect, test } from 'vitest';
-import { normalizeText } from '#core/graphics/text/text.ts';
+import { normalizeText, normalizeTextLabel } from '#core/graphics/text/text.ts';
 import type { TextBox } from '#core/records/graphics.ts';
 import { applyStep, commit, commitNow } from '../../session/history/history.ts';
 import { snapshot } from '../../session/history/snapshot.ts';
@@ -20,6 +20,9 @@ beforeAll(() => {
   document.body.innerHTML = '<p id="textError"></p>';
 });
 
+const title = (id: string, content: string, more: object = {}) =>
+  clip(id, 0, 2, { text: normalizeText({ content, ...more }) });
+
 test('the room around the words of several texts changes, and their boxes stay as large as they were', async () => {
   const text = (id: string, width: number) => {
     const box: TextBox = { width, height: 100, padding: 16, verticalAlign: 'top' };
@@ -35,8 +38,32 @@ test('the room around the words of several texts changes, and their boxes stay a
   expect(layer('a').text!.box).toMatchObject({ width: 200, padding: 20 });
 });
 
-const title = (id: string, content: string, more: object = {}) =>
-  clip(id, 0, 2, { text: normalizeText({ content, ...more }) });
+test('a detail of a name tag, box or inner shadow changes for the texts that have one', async () => {
+  const innerShadow = { color: '#000000', blur: 4, offsetX: 0, offsetY: 2, opacity: 0.5 };
+  const parts = {
+    ...{ label: normalizeTextLabel({}), innerShadow },
+    box: { width: 200, height: 100, padding: 16, verticalAlign: 'top' },
+  };
+  const own = { ...parts, innerShadow: { ...innerShadow, color: '#ff0000' } };
+  openProject([title('a', 'One', parts), title('b', 'Two', own), title('c', 'Three')]);
+  selectAlone(layer('a'));
+  session.multiSelection = new Set(['a', 'b', 'c']);
+  const draft = editedText.record()!;
+  draft.label = { ...draft.label!, radius: 9 };
+  draft.box = { ...draft.box!, padding: 20 };
+  draft.innerShadow = { ...innerShadow, blur: 8 };
+  editedText.commit(draft);
+  const changed = { label: { radius: 9 }, box: { padding: 20 }, innerShadow: { color: '#ff0000', blur: 8 } };
+  await expect.poll(() => layer('b').text).toMatchObject(changed);
+  expect(layer('c').text).toMatchObject({ box: null, innerShadow: null });
+  expect(layer('c').text).not.toHaveProperty('label');
+
+  // One that is added is for all, and no more than that.
+  const added = { ...innerShadow, color: '#0000ff' };
+  editedText.commit({ ...editedText.record()!, innerShadow: [{ ...innerShadow, blur: 8 }, added] });
+  await expect.poll(() => layer('c').text!.innerShadow).toEqual(added);
+  expect(layer('b').text!.innerShadow).toMatchObject([{ color: '#ff0000' }, added]);
+});
 
 test('a size that is given up for several texts leaves what an agent has written meanwhile', async () => {
   openProject([title('a', 'One'), title('b', 'Two', { fontSize: 30 })]);

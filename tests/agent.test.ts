@@ -176,6 +176,11 @@ test('the log shows earlier entries page by page, and in a window of its own eac
   await older.waitFor({ state: 'detached' });
   await panel.locator('.agent-more button').evaluate((button: HTMLElement) => button.click());
   await older.waitFor();
+
+  // Why a request fails is told to agents, in English.
+  const { json } = await service.call('POST', 'agent', { body: { op: 'audio' } });
+  expect(json.error).toMatch(/^[ -~]+$/);
+  await entries(panel).getByText('AI 요청을 처리하지 못했습니다.').waitFor();
 });
 
 test('what an agent hears is what sounds, whatever it looked at before', async () => {

@@ -25,7 +25,7 @@ test('of two effects that have lain at one place each keeps its own choice, or h
   expect(conflicts.find(JSON.stringify(path), moved)).toMatchObject({ clipId: 'two', theirs: 3 });
 });
 
-test('a value that two agents want otherwise is no person’s until one changes it', () => {
+test('a value in dispute is whose who has changed it last', () => {
   const path = ['layers', 'one', 'volume'];
   const film = (volume: number) => ({ layers: [{ id: 'one', volume }] }) as unknown as StoredProject;
   const conflicts = createConflicts(() => {});
@@ -36,6 +36,9 @@ test('a value that two agents want otherwise is no person’s until one changes 
   conflicts.follow(film(4), true);
   expect(conflicts.list().conflicts).toMatchObject([{ mine: 4 }]);
   expect(conflicts.list().conflicts[0]).not.toHaveProperty('mineByAgent');
+  // Nor is it the person's any more once an agent has written over it.
+  conflicts.follow(film(5), false);
+  expect(conflicts.list().conflicts).toMatchObject([{ mine: 5, mineByAgent: true }]);
 });
 
 test('times of the other side are told as they are in the film of now', () => {

@@ -33,13 +33,10 @@ function isOver({ path, clipId, theirs }: StoredConflict, document: StoredProjec
   return isGone || (clipId !== undefined && !isWholeEffect(path) && !effectPathNow(document, path, clipId));
 }
 
-/** With the path that leads to the value now, and what has become of that since: once the person has changed it, it is no agent's. */
-function followed(conflict: StoredConflict, document: StoredProject, isByPerson = false): StoredConflict {
+/** With the path that leads to the value now, and what has become of that since. */
+function followed(conflict: StoredConflict, document: StoredProject): StoredConflict {
   const path = [...disputedPath(document, conflict)];
-  const mine = valueAt(document, path);
-  const { mineByAgent, ...rest } = conflict;
-  const isAgents = mineByAgent && !(isByPerson && !projectEqual(mine, conflict.mine));
-  return { ...rest, path, mine, ...(isAgents && { mineByAgent }) };
+  return { ...conflict, path, mine: valueAt(document, path) };
 }
 
 /** Whether one of two clips plays the sound of the other one, and both sides have given them the same times. */
@@ -86,12 +83,27 @@ export function createConflicts(announce: Announce) {
     for (const key of documents.keys()) if (!stored.some((entry) => entry.key === key)) documents.delete(key);
   }
 
-  /** Drops those that somebody has decided. */
-  function update(conflicts: readonly StoredConflict[], document: StoredProject, isByPerson = false): void {
+  /** Whose the value is that stayed: who has changed it last. Nobody has where the film has only moved, as for an intro. */
+  function withWriter(
+    now: StoredConflict,
+    before: StoredConflict,
+    document: StoredProject,
+    isByPerson: boolean,
+  ): StoredConflict {
+    const { mineByAgent: _, ...conflict } = now;
+    const { key, path, clipId = path[1]!, mine } = now;
+    const film = path.at(-1) === TIMES && documents.get(key);
+    if (projectEqual(mine, before.mine) || (film && movedWithFilm(clipId, film, document))) return now;
+    return isByPerson ? conflict : { ...conflict, mineByAgent: true as const };
+  }
+
+  /** Drops those that somebody has decided. Nobody is known to have changed the document where `isByPerson` is left out. */
+  function update(conflicts: readonly StoredConflict[], document: StoredProject, isByPerson?: boolean): void {
     stored = [];
     open = [];
     for (const conflict of conflicts) {
-      const now = followed(conflict, document, isByPerson);
+      const found = followed(conflict, document);
+      const now = isByPerson === undefined ? found : withWriter(found, conflict, document, isByPerson);
       if (isOver(now, document)) {
         stored.push(conflict);
         continue;
@@ -187,7 +199,7 @@ export function createConflicts(announce: Announce) {
     },
 
     /** Drops those whose other value has arrived after all, and lists none that has nowhere to go in the document of now. */
-    follow(document: StoredProject, isByPerson = false): void {
+    follow(document: StoredProject, isByPerson?: boolean): void {
       const before = open;
       update(stored, document, isByPerson);
       if (!projectEqual(open, before)) tell();

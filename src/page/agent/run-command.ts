@@ -1,12 +1,13 @@
 /** Runs the commands that agents send through the project service, and answers each of them once. */
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { AgentCommand, AgentOp, AgentReply } from '#core/agent/types.ts';
-import { t } from '#core/language/i18n.ts';
+import { locale, t } from '#core/language/i18n.ts';
 import { bridge, revisionOf } from '../link/bridge.ts';
 import { comparisonStateHash } from '../link/exchanged-document.ts';
 import { unsavedWork } from '../link/prepared-save.ts';
 import { dirty, flushTextCommit } from '../session/history/history.ts';
 import { panels, type TimelineSearchAction } from '../session/panels.ts';
+import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { prepareDesktopPresentation } from '../stage/playback/first-picture.ts';
 import { type AgentRun, answerCommand, startRun } from './agent-run.ts';
@@ -40,8 +41,15 @@ export async function runAgentCommand(command: AgentCommand): Promise<void> {
     else await answerCommand(run, { error: `Unknown command: ${run.op}` });
   } catch (error) {
     await answerCommand(run, failureOf(error as Error));
-    panels.agentActivity?.log({ text: t('AI 요청을 처리하지 못했습니다: ') + (error as Error).message });
+    panels.agentActivity?.log({ text: failureForPeople(error) });
   }
+}
+
+/** Agents are told in English why. Who reads other letters is told that only where it has been translated. */
+function failureForPeople(error: unknown): string {
+  const reason = messageForPeople(error);
+  const isForPrograms = locale !== 'en' && !/\p{Other_Letter}/u.test(reason);
+  return isForPrograms ? t('AI 요청을 처리하지 못했습니다.') : t('AI 요청을 처리하지 못했습니다: ') + reason;
 }
 
 function failureOf(error: Error & { code?: unknown; diagnostic?: unknown }): AgentReply {

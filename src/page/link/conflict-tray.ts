@@ -62,7 +62,7 @@ export function createConflictTray({ label, values, preview, resolve }: Conflict
       'p',
       'hint',
       conflicts.every(({ mineByAgent }) => mineByAgent)
-        ? t('같은 값을 두 AI가 동시에 바꿨어요. 지금은 먼저 쓴 값이 적용돼 있어요. 비교해 보고 고르세요.')
+        ? t('같은 값을 두 AI가 따로 바꿨어요. 지금 값과 비교해 보고 고르세요.')
         : t('같은 값을 나와 AI가 동시에 바꿨어요. 지금은 내 편집이 적용돼 있어요. 비교해 보고 고르세요.'),
     );
     panel.replaceChildren(hint, ...conflicts.map(card));
@@ -73,29 +73,23 @@ export function createConflictTray({ label, values, preview, resolve }: Conflict
     const other = source === 'agent' ? t('AI 변경') : t('외부 변경');
     const box = element('article', 'conflict-card');
     const frames = element('div', 'conflict-frames');
-    const pictures = [mineByAgent ? t('먼저 쓴 값 (적용 중)') : t('내 편집 (적용 중)'), other].map(
-      (caption) => {
-        const figure = element('figure');
-        const image = Object.assign(element('img'), { alt: '' });
-        const text = element('figcaption', '', caption);
-        const area = element('div', 'conflict-frame');
-        area.append(image);
-        figure.append(area, text);
-        frames.append(figure);
-        return { image, text };
-      },
-    );
+    const pictures = [mineByAgent ? t('지금 값 (적용 중)') : t('내 편집 (적용 중)'), other].map((caption) => {
+      const figure = element('figure');
+      const image = Object.assign(element('img'), { alt: '' });
+      const text = element('figcaption', '', caption);
+      const area = element('div', 'conflict-frame');
+      area.append(image);
+      figure.append(area, text);
+      frames.append(figure);
+      return { image, text };
+    });
     const texts = values(conflict).map((text) => text.slice(0, LONGEST_VALUE));
     // Without a value of its own a field is only as usual.
     const isDeletion = chosenValue(path, theirs) === undefined && isRecord(mine) && mine.id !== undefined;
     const actions = element('div', 'row');
     actions.dataset.once = '';
     const choices: [ConflictChoice, string, string][] = [
-      [
-        'mine',
-        mineByAgent ? t('먼저 쓴 값 유지') : t('내 편집 유지'),
-        t('현재 항목과 편집 내용을 유지합니다.'),
-      ],
+      ['mine', mineByAgent ? t('지금 값 유지') : t('내 편집 유지'), t('현재 항목과 편집 내용을 유지합니다.')],
       [
         'theirs',
         isDeletion ? t('이 항목 삭제 적용') : t('{0} 적용', other),

@@ -181,7 +181,7 @@ async function resolveConflict(conflict: StoredConflict, choice: ConflictChoice)
     throw error;
   }
   const kept = conflict.mineByAgent
-    ? t('{0}: 먼저 쓴 값을 유지했습니다.', label)
+    ? t('{0}: 지금 값을 유지했습니다.', label)
     : t('{0}: 내 편집을 유지했습니다.', label);
   const text = choice === 'theirs' ? t('{0}: AI 변경을 적용했습니다.', label) : kept;
   panels.agentActivity?.log({ text });

@@ -66,6 +66,7 @@ export const agent: Texts = {
   ],
   'AI가 편집기에서 출력 중입니다…': ['The AI is exporting in the editor…', 'AIがエディターで書き出し中です…'],
   '편집기 출력 완료': ['Exported', '書き出し完了'],
+  'AI 요청을 처리하지 못했습니다.': ['A request of the AI failed.', 'AIの依頼を処理できませんでした。'],
   'AI 요청을 처리하지 못했습니다: ': ['A request of the AI failed: ', 'AIの依頼を処理できませんでした: '],
   '이전·이후 비교 · 수정안은 아직 적용하지 않았습니다.': [
     'Before and after · The proposal is not applied yet.',

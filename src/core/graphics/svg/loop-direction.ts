@@ -1,43 +1,22 @@
 /** Gives the loops of elements directions with which those that lie over each other add up and cut no holes. */
 import type { PathPoint } from '../../records/graphics.ts';
+import { type Box, doubleArea, someTouch, uncrossed } from './crossing-loops.ts';
 
-interface Loop {
+interface Loop extends Box {
   readonly points: PathPoint[];
-  readonly left: number;
-  readonly right: number;
-  readonly top: number;
-  readonly bottom: number;
   /** Twice its area, negative when it runs counterclockwise on the screen. */
   readonly area: number;
 }
 
 function measure(points: PathPoint[]): Loop {
-  let [left, right, top, bottom, area] = [Infinity, -Infinity, Infinity, -Infinity, 0];
-  let [lastX, lastY] = points.at(-1)!;
+  let [left, right, top, bottom] = [Infinity, -Infinity, Infinity, -Infinity];
   for (const [x, y] of points) {
     left = Math.min(left, x);
     right = Math.max(right, x);
     top = Math.min(top, y);
     bottom = Math.max(bottom, y);
-    area += lastX * y - x * lastY;
-    [lastX, lastY] = [x, y];
   }
-  return { points, left, right, top, bottom, area };
-}
-
-/** Whether `found` is true for any two boxes that touch, given by their indices. */
-function someTouch(boxes: readonly Loop[], found: (one: number, other: number) => boolean): boolean {
-  const order = boxes.map((_, index) => index).sort((a, b) => boxes[a]!.left - boxes[b]!.left);
-  for (const [place, one] of order.entries()) {
-    const { right, top, bottom } = boxes[one]!;
-    for (let next = place + 1; next < order.length; next += 1) {
-      const other = order[next]!;
-      const box = boxes[other]!;
-      if (box.left > right) break;
-      if (box.top <= bottom && top <= box.bottom && found(one, other)) return true;
-    }
-  }
-  return false;
+  return { points, left, right, top, bottom, area: doubleArea(points) };
 }
 
 /** Turns loops in place. An area and its holes turn together: they are told by boxes that touch. */
@@ -66,13 +45,13 @@ export function turnClockwise(loops: readonly PathPoint[][]): void {
 const MOST_WORK = 1e8;
 
 /**
- * Areas that were filled by the even-odd rule: where some lie over each other, their loops are turned for the other rule, by
- * which they add up. Tells whether they were.
+ * Areas that were filled by the even-odd rule: where some lie over each other, gives loops for the other rule, by which they add
+ * up. Null where none do.
  */
-export function addUp(areas: readonly (readonly PathPoint[][])[]): boolean {
-  const measured = areas.map((loops) => loops.map(measure));
-  const boxes = measured.map((loops) => loops.reduce(surround));
-  if (!someTouch(boxes, () => true)) return false;
+export function addedUp(areas: readonly PathPoint[][][]): PathPoint[][] | null {
+  const boxes = areas.map((loops) => loops.map(measure).reduce(surround));
+  if (!someTouch(boxes, () => true)) return null;
+  const measured = areas.map((loops) => uncrossed(loops).map(measure));
   let work = 0;
   const depths = measured.map((loops) => {
     const insides = loops.map(({ points }) => pointInside(points));
@@ -87,13 +66,12 @@ export function addUp(areas: readonly (readonly PathPoint[][])[]): boolean {
     });
     return around;
   });
-  if (work > MOST_WORK) return false;
-  for (const [index, loops] of measured.entries()) {
-    for (const [at, { points, area }] of loops.entries()) {
-      if (area > 0 !== (depths[index]![at]! % 2 === 0)) points.reverse();
-    }
-  }
-  return true;
+  if (work > MOST_WORK) return null;
+  return measured.flatMap((loops, index) =>
+    loops.map(({ points, area }, at) =>
+      area > 0 === (depths[index]![at]! % 2 === 0) ? points : points.toReversed(),
+    ),
+  );
 }
 
 function surround(a: Loop, b: Loop): Loop {

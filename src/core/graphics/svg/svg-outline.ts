@@ -5,7 +5,7 @@ import type { XmlElement } from '../../formats/xml.ts';
 import { t } from '../../language/i18n.ts';
 import type { PathPoint, ShapeRecord } from '../../records/graphics.ts';
 import { MOST_LOOPS, MOST_POINTS } from '../shape/shapes.ts';
-import { addUp, turnClockwise } from './loop-direction.ts';
+import { addedUp, turnClockwise } from './loop-direction.ts';
 import { pointsOf } from './svg-elements.ts';
 import { createLookReader, everyElement } from './svg-looks.ts';
 import { transformMatrix } from './svg-transform.ts';
@@ -139,8 +139,8 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
   if (other) throw new Error(t('서로 다른 채우기 규칙이 섞인 SVG는 가져올 수 없습니다.'));
   const loops = drawn.map((area) => area.loops);
   if (fillRule === 'nonzero') loops.forEach(turnClockwise);
-  const isJoined = fillRule === 'evenodd' && addUp(loops);
-  return { fillRule: isJoined ? 'nonzero' : fillRule, paths: loops.flat() };
+  const joined = fillRule === 'evenodd' && addedUp(loops);
+  return joined ? { fillRule: 'nonzero', paths: joined } : { fillRule, paths: loops.flat() };
 }
 
 const isZero = (opacity = '1') => Number.parseFloat(opacity) === 0;

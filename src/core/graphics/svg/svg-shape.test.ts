@@ -95,6 +95,32 @@ describe('a filled drawing', () => {
     expect([fillRule, paths!.map(area)]).toEqual(['nonzero', [1600, -400, 1600, -400]]);
   });
 
+  it.each<[string, string, boolean[]]>([
+    ['a figure of eight', 'M0 0L40 40V0L0 40z', [true, true, true, false]],
+    ['a star', 'M20 0L32 38L0 14H40L8 38z', [true, false, true, false]],
+    ['two squares', 'M0 0H25V40H0zM15 0H40V40H15z', [true, false, true, false]],
+    ['squares that share a side', 'M0 0H20V40H0zM20 0H40V40H20z', [true, true, true, true]],
+  ])('keeps the holes of %s, but not those that others cover', (_, crossing, own) => {
+    const isFilled = ([x, y]: [number, number], paths: readonly (readonly (readonly number[])[])[]) =>
+      paths
+        .flatMap((points) => points.map((point, at) => [points.at(at - 1)!, point] as const))
+        .filter(([from, to]) => from[1]! > y !== to[1]! > y)
+        .filter(([from, to]) => from[0]! + ((y - from[1]!) / (to[1]! - from[1]!)) * (to[0]! - from[0]!) < x)
+        .reduce((turns, [from, to]) => turns + Math.sign(to[1]! - from[1]!), 0) !== 0;
+    const drawing = (beside: string) =>
+      shapeFromSvg(
+        svg(`<g fill-rule="evenodd"><path d="${crossing}"/><path d="${beside}"/></g>`, 'viewBox="0 0 40 40"'),
+      );
+    const seen = (beside: string) => {
+      const { width, fillRule, paths } = drawing(beside);
+      expect(fillRule).toBe('nonzero');
+      const at = (x: number, y: number) => isFilled([(x / 40) * width!, (y / 40) * width!], paths!);
+      return [at(5.5, 15), at(21, 19.5), at(34, 15), at(20.5, 35)];
+    };
+    expect(seen('M1 1h1v1h-1z')).toEqual(own);
+    expect(seen('M0 0H40V40H0z')).toEqual([true, true, true, true]);
+  });
+
   it('looks as its style sheets say', () => {
     const sheet = `<style>/* .a{fill:red} */ .line, #b { fill: none; stroke: #000 } .gone{display:none}
       <![CDATA[ rect{fill:none} .even{fill-rule:evenodd} .line{fill:transparent}]]></style>`;

@@ -1,10 +1,10 @@
-/** Turns and cameras, which name places of a clip's picture, as they are once another part of it is the whole. */
+/** Turns, zooms and cameras, which name places of a clip's picture, as they are once another part of it is the whole. */
 import { clamp } from '../../base/checks.ts';
 import { alphaPivotEffect } from '../../clips/alpha-geometry.ts';
-import type { Effect, FrameZoomView } from '../../records/effects.ts';
+import type { Effect, FrameZoomView, Point, ZoomAnchor } from '../../records/effects.ts';
 import type { Layer, Rect, Size } from '../../records/project.ts';
 import { clampView } from './frame-zoom.ts';
-import { pivotInImage } from './motion.ts';
+import { pivotInImage, zoomAnchors } from './motion.ts';
 
 const MAX_PIVOT = 20;
 
@@ -14,17 +14,31 @@ const MAX_PIVOT = 20;
  */
 export function croppedMotion(effect: Effect, clip: Layer, picture: Size, region: Rect): Effect {
   if (effect.preset === 'rotate') return keptTurn(alphaPivotEffect(effect, clip), picture, region);
+  if (effect.preset === 'zoom') return keptZoom(effect, picture, region);
   return effect.preset === 'frameZoom' ? keptCamera(effect, picture, region) : effect;
+}
+
+/** A place on the picture, from the centre, as a place on the region. */
+const keptPlace = ({ x, y }: Point, picture: Size, region: Rect): Point => ({
+  x: ((x + 0.5) * picture.width - region.x) / region.width - 0.5,
+  y: ((y + 0.5) * picture.height - region.y) / region.height - 0.5,
+});
+
+/** A zoom goes to one of nine places: it gets the nearest one to where it went. */
+function keptZoom(effect: Effect, picture: Size, region: Rect): Effect {
+  const { zoomAnchor = 'center' } = effect;
+  const { x, y } = keptPlace(zoomAnchors[zoomAnchor], picture, region);
+  const farness = (anchor: ZoomAnchor) => Math.hypot(zoomAnchors[anchor].x - x, zoomAnchors[anchor].y - y);
+  const names = Object.keys(zoomAnchors) as ZoomAnchor[];
+  const nearest = names.reduce((best, name) => (farness(name) < farness(best) ? name : best), zoomAnchor);
+  return nearest === zoomAnchor ? effect : { ...effect, zoomAnchor: nearest };
 }
 
 function keptTurn({ rotateOriginX, rotateOriginY, ...effect }: Effect, picture: Size, region: Rect): Effect {
   const [x, y] = pivotInImage({ ...effect, rotateOriginX, rotateOriginY }, picture);
-  const within = (pivot: number) => clamp(pivot, -MAX_PIVOT, MAX_PIVOT);
-  return {
-    ...effect,
-    rotatePivotX: within(((x + 0.5) * picture.width - region.x) / region.width - 0.5),
-    rotatePivotY: within(((y + 0.5) * picture.height - region.y) / region.height - 0.5),
-  };
+  const pivot = keptPlace({ x, y }, picture, region);
+  const within = (place: number) => clamp(place, -MAX_PIVOT, MAX_PIVOT);
+  return { ...effect, rotatePivotX: within(pivot.x), rotatePivotY: within(pivot.y) };
 }
 
 function keptCamera(effect: Effect, picture: Size, region: Rect): Effect {

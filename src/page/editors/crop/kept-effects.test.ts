@@ -33,6 +33,16 @@ test('a camera on what is cut off looks at the nearest that is left, and keys mo
   expect(viewKeys).toEqual([keys[0], { t: 1, zoom: 4, x: 0.875, y: 0.5 }]);
 });
 
+test.each([
+  [{}, left, 'right'],
+  [{ zoomAnchor: 'top-right' }, left, 'top-right'],
+  [{ zoomAnchor: 'top-left' }, { x: 500, y: 250, width: 500, height: 250 }, 'top-left'],
+  [{ zoomAnchor: 'right' }, { x: 600, y: 240, width: 400, height: 260 }, 'top-right'],
+  [{}, { x: 20, y: 0, width: 900, height: 500 }, undefined],
+])('a zoom of %o goes on to the place nearest to where it went', (anchor, region, nearest) => {
+  expect(kept({ preset: 'zoom', zoomTo: 2, ...anchor }, region).zoomAnchor).toBe(nearest);
+});
+
 test('pins stay on their places, and those outside go', () => {
   const pins = [
     { id: 'a', u: 0.25, v: 0.5, dx: 0.1, dy: 0.2, keys: [{ t: 0, dx: 0.1, dy: 0 }] },

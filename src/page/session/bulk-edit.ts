@@ -8,6 +8,7 @@ import { projectEqual } from '#core/document/project-merge.ts';
 import { isRetiming } from '#core/edits/change-video.ts';
 import { fitMask, maskBounds, normalizeMask } from '#core/effects/looks/mask.ts';
 import { endFields, setAnimationEndpoint } from '#core/effects/motion/animation.ts';
+import { moveControls } from '#core/effects/motion/move-path.ts';
 import { clipStyleAt } from '#core/effects/style-ranges.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
@@ -124,7 +125,7 @@ function shareEffect(before: Effect, after: Effect, peers: readonly EffectSegmen
   for (const peer of peers) {
     const { effect, clipId } = peer;
     const clip = clipById(clipId);
-    const shared = withOwnColors(withKnownParts(set, clip), before, peer, clip);
+    const shared = withOwnColors(withOwnCurve(withKnownParts(set, clip), before, effect), before, peer, clip);
     applyPatch(effect, { set: patchFor(effect, before, shared), del });
     shareKeys(before, after, peer);
     // Where a peer has keys, the first and the last of them stand for its start and its end.
@@ -135,6 +136,12 @@ function shareEffect(before: Effect, after: Effect, peers: readonly EffectSegmen
       }
     }
   }
+}
+
+/** A move that becomes a curve begins with an arc along its own way. */
+function withOwnCurve(set: Patch['set'], before: Effect, effect: Effect): Patch['set'] {
+  if (!set.movePath || before.movePath) return set;
+  return { ...set, movePath: effect.movePath ?? { type: 'bezier', controls: moveControls(effect) } };
 }
 
 /** A change of colour begins as one from the clip's own colour to the same: so it does on each clip that has none yet. */

@@ -13,21 +13,11 @@ const held = new Set<object>();
 /** Menus, whose entries are about what is there. */
 const choices = new Set<object>();
 let waiting: { readonly isOver: () => boolean; readonly resolve: () => void }[] = [];
-/** When an input method has last changed the syllable that it is at. */
-let composed = Number.NEGATIVE_INFINITY;
-/** Between two keys of who writes with one, in milliseconds. The last syllable stays open when they stop. */
-const SYLLABLE_MS = 700;
 /** Of the pointer and of keys. */
 let presses = 0;
 
 /** Another number than before: the person has turned to something since. */
 export const pressCount = () => presses;
-
-/**
- * Whether somebody is in the middle of a syllable. What comes in from outside moves the words on the stage to a new box, and the
- * browser would break the syllable in two.
- */
-export const isComposing = (): boolean => performance.now() - composed < SYLLABLE_MS;
 
 /** Resolves when the gesture that runs now has ended. */
 export const gestureIdle = () => once(() => !gestureRuns());
@@ -88,12 +78,6 @@ export function installGestureGate(): void {
     },
     true,
   );
-  for (const type of ['compositionstart', 'compositionupdate', 'compositionend'] as const) {
-    const note = () => {
-      composed = type === 'compositionend' ? Number.NEGATIVE_INFINITY : performance.now();
-    };
-    listen(document, type, note, true);
-  }
   listen(document, 'pointerup', released, true);
   listen(document, 'pointercancel', released, true);
   // A native list or menu keeps the release to itself.

@@ -4,7 +4,7 @@ import { AgentFailure } from '#core/agent/failure.ts';
 import { salvageForm } from '#core/agent/salvaged-form.ts';
 import type { RevisionReport } from '#core/agent/types.ts';
 import { afterAwakeTime, awakeStopwatch, withinAwakeTime } from '#core/base/awake-time.ts';
-import { documentLetGo, gestureIdle, isComposing } from '../kit/gesture-idle.ts';
+import { documentLetGo, gestureIdle } from '../kit/gesture-idle.ts';
 import { pause } from '../kit/next-frame.ts';
 import { dirty, flushTextCommit } from '../session/history/history.ts';
 import { showError } from '../session/status.ts';
@@ -34,7 +34,6 @@ export function bridgeChanged(): Promise<void> {
 
 async function look(): Promise<void> {
   await gestureIdle();
-  while (isComposing()) await pause(PAUSE_MS);
   const isAgain = await enqueueBridge(() => {
     nextLook = null;
     return lookAtDisk();

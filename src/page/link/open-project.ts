@@ -20,7 +20,7 @@ import { damagedNote } from '../files/lost-media.ts';
 import { mayReplaceProject } from '../files/replace-project.ts';
 import { desktop } from '../kit/desktop.ts';
 import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
-import { gestureRuns, isComposing } from '../kit/gesture-idle.ts';
+import { gestureRuns } from '../kit/gesture-idle.ts';
 import { nextTask } from '../kit/next-frame.ts';
 import { isDamaged, isLate } from '../media/video-lifecycle.ts';
 import { holdUntilShown } from '../session/first-show.ts';
@@ -401,7 +401,7 @@ async function mergeIntoLive(
   await nextTask();
   if (!rendered || bridge !== b) return 'later';
   // What a hand holds must not change under it, and what was edited meanwhile isn't part of the merge.
-  if (gestureRuns() || isComposing() || !projectEqual(liveDocument(), local)) return 'later';
+  if (gestureRuns() || !projectEqual(liveDocument(), local)) return 'later';
   // A single-file project is called after its file.
   if (b.info.storage !== 'archive') session.projectName = merged.name ?? session.projectName;
   const { selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId } = session;

@@ -97,7 +97,10 @@ function fixedPitch(clip: Layer): number {
 
 function isReusable(view: StageView, clip: Layer): boolean {
   const failed = 'error' in view.image && view.image.error;
-  return !failed && view.mediaSrc === expectedSource(clip) && kindOf(view.image) === mediaKind(clip);
+  // In the box lies what somebody types. An input method would write the syllable that it is at twice into another one.
+  const isTypedInto = clip.id === session.inlineTextId;
+  const hasSource = isTypedInto || view.mediaSrc === expectedSource(clip);
+  return !failed && hasSource && kindOf(view.image) === mediaKind(clip);
 }
 
 function mediaKind(clip: Layer): 'audio' | 'video' | 'img' {
@@ -119,8 +122,7 @@ function createView(clip: Layer, old: StageView | undefined): StageView {
   const kept = old && isReusable(old, clip) ? old : null;
   const image = kept?.image ?? createMedia(clip);
   const view: StageView = {
-    // The handles in a box bear the clip's name.
-    ...(kept?.image.ariaLabel === clip.name ? drawnParts(kept) : newParts(clip)),
+    ...(kept ? drawnParts(kept) : newParts(clip)),
     image,
     mediaSrc,
     nextPass: kept?.nextPass,
@@ -193,7 +195,9 @@ function setUpMedia(view: StageView, clip: Layer): void {
   if (!('play' in image)) {
     if (!isNamed) image.alt = clip.name;
     image.onload = schedulePreview;
-    if (image.hasAttribute('src') && image.getAttribute('src') !== view.mediaSrc) image.src = view.mediaSrc;
+    if (!view.mediaSrc) image.removeAttribute('src');
+    else if (image.hasAttribute('src') && image.getAttribute('src') !== view.mediaSrc)
+      image.src = view.mediaSrc;
     return;
   }
   // Films and sounds get their source when the playhead comes near: a file of this machine loads whatever the hint.

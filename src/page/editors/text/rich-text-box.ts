@@ -65,6 +65,15 @@ export function createRichTextBox(
     if (focus || hasFocus()) select(text.selection);
   }
 
+  /** An input method would lose its place in other elements. */
+  function restyleShown(): void {
+    const pieces = element.querySelectorAll('span');
+    const wanted = text.paragraphs().flatMap((paragraph, index) => {
+      return [...paragraphElement(paragraph, index, base).querySelectorAll('span')];
+    });
+    for (const [index, { style }] of wanted.entries()) pieces[index]?.setAttribute('style', style.cssText);
+  }
+
   function edit(change: () => void, options?: { focus: boolean }): void {
     const before = JSON.stringify(text.words);
     change();
@@ -186,10 +195,11 @@ export function createRichTextBox(
       select(text.selection);
     },
     restyle(next) {
-      if (isComposing || LETTER_KEYS.every((key) => base[key] === next[key])) return;
+      if (LETTER_KEYS.every((key) => base[key] === next[key])) return;
       base = next;
       text.base = next;
-      show();
+      if (isComposing) restyleShown();
+      else show();
     },
     replace(words) {
       const isAtEnd = text.selection.start === text.words.content.length;

@@ -40,6 +40,8 @@ import { lineHolder, placeLines } from './typed-lines.ts';
 
 interface Typing {
   readonly id: string;
+  /** Another one after changes from elsewhere. */
+  view: StageView;
   /** Lies over the clip's picture, and gives the words their place in it. */
   readonly overlay: HTMLElement;
   readonly element: HTMLElement;
@@ -104,7 +106,7 @@ export function startTyping(clip: Layer, { selectAll = false } = {}): void {
   view.image.after(overlay);
   const rich = createRichTextBox(element, { text, onChange: takeWords, onSelection: () => showStyle() });
   const { words } = rich.text;
-  typing = { id: clip.id, overlay, element, rich, before: words, live: words, placed: '' };
+  typing = { id: clip.id, view, overlay, element, rich, before: words, live: words, placed: '' };
   overlay.addEventListener('pointerdown', (event) => event.stopPropagation());
   overlay.addEventListener('mousedown', (event) => {
     if (isElement(event.target) && element.contains(event.target)) return;
@@ -198,23 +200,24 @@ export async function endTyping(): Promise<void> {
   draw();
 }
 
-/** Another selection ends the typing. It goes on when all clips get new boxes, as after an agent's edit. */
+/** Another selection ends the typing. It goes on after an agent's edit. */
 export function checkTyping(selected: readonly string[]): void {
   if (!typing) return;
-  const { id, overlay } = typing;
+  const { id } = typing;
   const view = session.views.get(id);
   if (!view || selected.length !== 1 || selected[0] !== id) void endTyping();
-  else if (!overlay.isConnected) moveTyping(view, typing);
+  else if (view !== typing.view) goOnTyping(view, typing);
 }
 
-function moveTyping({ image }: StageView, moved: Typing): void {
-  const { id, overlay, rich } = moved;
-  image.after(overlay);
+function goOnTyping(view: StageView, typed: Typing): void {
+  const { id, rich } = typed;
+  typed.view = view;
   const words = wordsOf(newestText(clipById(id)!));
-  if (JSON.stringify(words) !== JSON.stringify(moved.live)) {
-    moved.live = words;
+  if (JSON.stringify(words) !== JSON.stringify(typed.live)) {
+    typed.live = words;
     rich.replace(words);
   }
+  // Clips that change places move their boxes, which lose the focus.
   if (isAtWork(activeElement())) return;
   placeBoxes();
   rich.returnFocus();

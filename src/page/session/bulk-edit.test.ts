@@ -245,13 +245,27 @@ test('ranges keep their keys of other values than the one that another range get
 });
 
 test('a zoom keeps its own sizes when another one only gets keys for those that it has', () => {
-  const [main, peer] = pickRanges('zoom', { zoomFrom: 1, zoomTo: 2 }, { zoomFrom: 1, zoomTo: 3 });
-  Object.assign(main!().effect, { animation: { zoom: keysAt([0, 1], [4, 2]) }, animationDuration: 4 });
+  const repeat = { mode: 'pingpong', count: 2 } as const;
+  const ways = [2, 3].map((zoomTo) => ({ zoomFrom: 1, zoomTo, repeat }));
+  const [main, peer] = pickRanges('zoom', ...ways);
+  const { repeat: _, ...once } = main!().effect;
+  main!().effect = { ...once, animation: { zoom: keysAt([0, 1], [4, 2]) }, animationDuration: 4 };
   commit();
+  expect(peer!().effect).toMatchObject(ways[1]!);
   expect(peer!().effect.animation).toBeUndefined();
   main!().effect.animation = { zoom: keysAt([0, 1], [4, 5]) };
   commit();
   expect(peer!().effect.animation).toEqual(main!().effect.animation);
+});
+
+test('zooms that give up their keys together keep their own sizes at both ends', () => {
+  const ends = [2, 3].map((last) => ({ animation: { zoom: keysAt([0, 1], [2, 5], [4, last]) } }));
+  const [main, peer] = pickRanges('zoom', ...ends);
+  const { animation: _, ...simple } = main!().effect;
+  main!().effect = { ...simple, zoomFrom: 1, zoomTo: 2 };
+  commit();
+  expect(peer!().effect).toMatchObject({ zoomFrom: 1, zoomTo: 3 });
+  expect(peer!().effect.animation).toBeUndefined();
 });
 
 test('a change of colour that begins on several shapes begins with the own colour of each', () => {

@@ -3,19 +3,16 @@ import { isRecord } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
-import { nearestFrame } from '#core/clips/time-span.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
 import { isRetiming } from '#core/edits/change-video.ts';
 import { fitMask, maskBounds, normalizeMask } from '#core/effects/looks/mask.ts';
 import { endFields, setAnimationEndpoint } from '#core/effects/motion/animation.ts';
-import { moveControls } from '#core/effects/motion/move-path.ts';
-import { clipStyleAt } from '#core/effects/style-ranges.ts';
-import { effectsForLayer } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
 import type { AnimationChannel, Effect, EffectSegment, Mask } from '#core/records/effects.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { rasterLamp } from '../draw/lamp-picture.ts';
 import { changeLiveVideo } from './films-in-step.ts';
+import { withOwnValues } from './own-values.ts';
 import { clipById, effectSelection, findSegment, selectionSet } from './selection-sets.ts';
 import { active, session } from './session.ts';
 import { shareKeys } from './shared-keys.ts';
@@ -121,12 +118,13 @@ export function propagateBulk(before: Project, scope: BulkScope): void {
 }
 
 function shareEffect(before: Effect, after: Effect, peers: readonly EffectSegment[]): void {
-  const { set, del } = patchOf(before, after, OWN_KEYS.range);
+  // Keys that begin end a repeat, but only where they are.
+  const isKeyed = !before.animation && after.animation;
+  const { set, del } = patchOf(before, after, isKeyed ? [...OWN_KEYS.range, 'repeat'] : OWN_KEYS.range);
   for (const peer of peers) {
     const { effect, clipId } = peer;
-    const clip = clipById(clipId);
-    const shared = withOwnColors(withOwnCurve(withKnownParts(set, clip), before, effect), before, peer, clip);
-    applyPatch(effect, { set: patchFor(effect, before, shared), del });
+    const own = withOwnValues(set, before, after, peer, clipById(clipId));
+    applyPatch(effect, { set: patchFor(effect, before, own), del });
     shareKeys(before, after, peer);
     // Where a peer has keys, the first and the last of them stand for its start and its end.
     for (const [channel, fields] of Object.entries(endFields)) {
@@ -136,53 +134,6 @@ function shareEffect(before: Effect, after: Effect, peers: readonly EffectSegmen
       }
     }
   }
-}
-
-/** A move that becomes a curve begins with an arc along its own way. */
-function withOwnCurve(set: Patch['set'], before: Effect, effect: Effect): Patch['set'] {
-  if (!set.movePath || before.movePath) return set;
-  return { ...set, movePath: effect.movePath ?? { type: 'bezier', controls: moveControls(effect) } };
-}
-
-/** A change of colour begins as one from the clip's own colour to the same: so it does on each clip that has none yet. */
-function withOwnColors(
-  set: Patch['set'],
-  before: Effect,
-  { id, start, effect }: EffectSegment,
-  clip: Layer | undefined,
-): Patch['set'] {
-  const { preset } = effect;
-  if (!clip || (preset !== 'shapeStyle' && preset !== 'textStyle')) return set;
-  const { tracks, fps } = session.state;
-  const others = (effectsForLayer(clip, tracks) ?? []).filter((range) => range.id !== id);
-  const own = clipStyleAt(clip, others, nearestFrame(start, fps), fps, preset);
-  const colors: Patch['set'] = {};
-  for (const [channel, color] of [
-    ['shapeFillColor', own.fill],
-    ['shapeStrokeColor', own.stroke],
-  ] as const) {
-    const [from, to] = endFields[channel];
-    if (before[from] !== undefined || set[from] === undefined || set[from] !== set[to]) continue;
-    colors[from] = effect[from] ?? color;
-    colors[to] = effect[to] ?? colors[from];
-  }
-  return { ...set, ...colors };
-}
-
-/** Where a clip has the parts that its effects name. */
-const PARTS = {
-  spriteAction: ({ sprite }: Layer) => sprite?.actions,
-  gradientFillId: ({ text, shape }: Layer) => (text ?? shape?.paint)?.fills,
-};
-
-/** Settings without the names of parts that this clip doesn't have. Copies of a clip have the same ones. */
-function withKnownParts(set: Patch['set'], clip: Layer | undefined): Patch['set'] {
-  const known = { ...set };
-  for (const [name, partsOf] of Object.entries(PARTS)) {
-    const parts = clip && partsOf(clip);
-    if (!parts?.some(({ id }) => id === set[name])) delete known[name];
-  }
-  return known;
 }
 
 const placeOf = ({ placement: { x, y }, timing, video, focus }: Layer) => [

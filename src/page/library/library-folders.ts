@@ -51,7 +51,8 @@ export function withRealFolders<P extends Partial<Project>>(project: P): P {
     const folder = folderPath(assetFolderOf(asset));
     return folder ? { ...record, folder } : record;
   });
-  const real = files.folders.filter((path) => folderPath(path) === path);
+  // Scenes are stored somewhere else in a single file, and their folders come with the first save.
+  const real = files.folders.filter((path) => folderPath(path) === path && !isInFolder(path, 'scene'));
   const listed = assetFolders(real, placed).slice(0, MAX_ASSET_FOLDERS);
   return {
     ...others,

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { says, serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
@@ -17,7 +17,9 @@ interface Box {
   height: number;
 }
 
-const boxOf = async (page: Page, selector: string) => (await page.locator(selector).boundingBox()) as Box;
+/** Handles come with the next frame after a click. */
+const boxOf = (page: Page, selector: string): Promise<Box> =>
+  vi.waitUntil(() => page.locator(selector).boundingBox(), { timeout: 30_000 });
 const rounded = ({ x, y, width, height }: Box) => [x, y, width, height].map((value) => Math.round(value));
 const middle = ({ x, y, width, height }: Box): Point => [x + width / 2, y + height / 2];
 const middleOf = async (page: Page, selector: string) => middle(await boxOf(page, selector));

@@ -34,7 +34,9 @@ test('the keys of a zoom are set in the panel, and moved, deleted and added on i
   // The sizes at both ends say nothing now that keys drive the zoom.
   expect(await page.locator('#zoomOptions').evaluate((panel) => (panel as HTMLElement).inert)).toBe(true);
 
+  const atStart = await value();
   await seek(page, 75);
+  await expect.poll(value).not.toBe(atStart);
   const unkeyed = await value();
   const slider = await middle(page.locator('#keyValueSlider'));
   await page.mouse.move(slider.x, slider.y);

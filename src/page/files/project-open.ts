@@ -83,6 +83,8 @@ async function findSpelled<Handle>(
   find: (name: string, making?: Making) => Promise<Handle>,
   making: Making,
 ): Promise<Handle> {
+  // Most names have one spelling, and large folders are slow to list.
+  if (name.normalize('NFC') === name.normalize('NFD')) return find(name, making);
   const found = await find(name).catch(() => null);
   if (found) return found;
   for await (const own of folder.keys()) {

@@ -62,15 +62,14 @@ export function fontUsers<T extends { text?: Pick<TextRecord, 'fontFamily' | 'ru
   return layers.filter(({ text }) => text && fontsOf(text).has(id));
 }
 
-/** The text with the usual font in place of lost ones. Takes texts as they are stored, too. */
+/** The text with another font, the usual one, in place of lost ones. Takes texts as they are stored, too. */
 export function withoutFonts<T extends Partial<Pick<TextRecord, 'fontFamily' | 'runs'>>>(
   text: T,
   isLost: (id: string) => boolean,
+  instead = 'sans-serif',
 ): T {
   const { runs } = text;
   const restyled = <S extends { fontFamily?: string }>(style: S): S =>
-    style?.fontFamily !== undefined && isLost(style.fontFamily)
-      ? { ...style, fontFamily: 'sans-serif' }
-      : style;
+    style?.fontFamily !== undefined && isLost(style.fontFamily) ? { ...style, fontFamily: instead } : style;
   return { ...restyled(text), ...(Array.isArray(runs) && { runs: runs.map(restyled) }) };
 }

@@ -1,6 +1,7 @@
 import fontAddress from '@fontsource/do-hyeon/files/do-hyeon-latin-400-normal.woff2?url';
 import { beforeAll, expect, test } from 'vitest';
 import { normalizeText, normalizeTextLabel } from '#core/graphics/text/text.ts';
+import { registerMedia } from '#core/media/media-store.ts';
 import type { TextBox } from '#core/records/graphics.ts';
 import { applyStep, commit, commitNow } from '../../session/history/history.ts';
 import { snapshot } from '../../session/history/snapshot.ts';
@@ -197,13 +198,16 @@ test('a number is written as the panel says, and counts where it did under a new
   expect(layer('b').text).toMatchObject({ color: '#112233', count: { to: 100 } });
 });
 
-test('a new font is for the text that was selected when its file was chosen', async () => {
+test('a new font is for the text that was selected when its file was chosen, and for all that had lost it', async () => {
   document.body.insertAdjacentHTML(
     'beforeend',
     '<input type="file" id="textFontFile"><button id="textFontAdd"></button><button id="textFontRemove"></button>',
   );
   installFontList();
-  openProject([title('a', 'First'), title('b', 'Second')]);
+  const lost = { id: 'userfont-lost', name: 'letters', src: registerMedia(new Blob(['damaged'])) };
+  openProject([title('a', 'First'), title('b', 'Second'), title('c', 'Third', { fontFamily: lost.id })], {
+    fonts: [lost],
+  });
   selectAlone(layer('a'));
   const chosen = new DataTransfer();
   chosen.items.add(new File([await (await fetch(fontAddress)).blob()], 'Letters.woff2'));
@@ -211,10 +215,11 @@ test('a new font is for the text that was selected when its file was chosen', as
   field.files = chosen.files;
   field.dispatchEvent(new Event('change'));
   selectAlone(layer('b'));
-  const fonts = () => ['a', 'b'].map((id) => layer(id).text!.fontFamily);
-  const before = fonts();
-  await expect.poll(fonts).not.toEqual(before);
-  expect(fonts()).toEqual([session.state.fonts![0]!.id, before[1]]);
+  const fonts = () => ['a', 'b', 'c'].map((id) => layer(id).text!.fontFamily);
+  const [, other] = fonts();
+  await expect.poll(() => session.state.fonts).toHaveLength(2);
+  const { id } = session.state.fonts![1]!;
+  await expect.poll(fonts).toEqual([id, other, id]);
 });
 
 test('who selects another text right after giving one a look, or sharing it, changes nothing of that', async () => {

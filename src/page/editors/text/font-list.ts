@@ -1,10 +1,11 @@
 /** The fonts that a text can have: the built-in ones, and files that people add to the project. */
 
-import { fontUsers, TEXT_FONTS } from '#core/graphics/text/text-fonts.ts';
+import { fontUsers, TEXT_FONTS, withoutFonts } from '#core/graphics/text/text-fonts.ts';
 import { t } from '#core/language/i18n.ts';
+import { searchable } from '#core/library/asset-browsing.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import type { ProjectFont } from '#core/records/project.ts';
-import { readFontFile } from '../../draw/fonts.ts';
+import { readFontFile, registerFonts } from '../../draw/fonts.ts';
 import { askConsent } from '../../kit/ask-choice.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
@@ -15,6 +16,7 @@ import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { leadText, restyleLater } from './edited-text.ts';
 import { isBusy } from './long-job.ts';
+import { changeTexts } from './text-changes.ts';
 import { clearTextError, showTextError } from './text-error.ts';
 
 export function installFontList(): void {
@@ -31,11 +33,28 @@ export function installFontList(): void {
 
 async function addFontFile(file: File): Promise<void> {
   const restyle = restyleLater();
-  const { id, name, blob } = await workOut(() => readFontFile(file));
+  const { id, name, blob, lost } = await workOut(async () => {
+    const font = await readFontFile(file);
+    return { ...font, lost: await lostFonts(font.name) };
+  });
   addFont({ id, name, src: registerMedia(blob) });
   status(t('글꼴 “{0}”을 추가했습니다. 프로젝트 파일에 함께 저장됩니다.', name));
   await restyle({ fontFamily: id });
+  const { layers } = session.state;
+  await changeTexts({
+    ids: lost.flatMap((font) => fontUsers(layers, font)).map((clip) => clip.id),
+    build: (text) => withoutFonts(text, (font) => lost.includes(font), id),
+  });
   syncControls();
+}
+
+/** The ids of the project's fonts of this name whose files can't be read: the person brings one of those in again. */
+async function lostFonts(name: string): Promise<string[]> {
+  const fonts = session.state.fonts ?? [];
+  const areRead = await registerFonts(fonts);
+  const isLost = (font: ProjectFont, index: number) =>
+    !areRead[index] && searchable(font.name) === searchable(name);
+  return fonts.filter(isLost).map(({ id }) => id);
 }
 
 /** The shown font if it is the project's own, otherwise one that no text uses any more. */

@@ -1,6 +1,7 @@
 /** A file that comes in again takes the place that it had before it was lost. */
 import { backupMedia, type MediaItem, mediaItems } from '#core/files/media-items.ts';
 import { t } from '#core/language/i18n.ts';
+import { searchable } from '#core/library/asset-browsing.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
 import { mediaBlob, soundBase } from '#core/media/media-store.ts';
 import { askChoice } from '../kit/ask-choice.ts';
@@ -66,7 +67,7 @@ export async function bringBack(
   const items = [...mediaItems(session.state)].filter(({ src }) => src && soundBase(src) === null);
   const namesake = items.some(isFound)
     ? undefined
-    : items.find((item) => item.name === file.name && isMissing(item));
+    : items.find((item) => searchable(item.name ?? '') === searchable(file.name) && isMissing(item));
   if (namesake) {
     if (!isAlike(namesake, media)) {
       return { media, note: t('잃어버린 "{0}"과(와) 크기나 길이가 달라 따로 가져왔습니다.', file.name) };

@@ -180,7 +180,7 @@ test.each([
   { file: 'the same by another name', name: 'moved.png', text: 'sea', comes: 'back' },
   {
     file: 'another one, which the person wants there',
-    name: 'sea.png',
+    name: 'Sea.PNG',
     text: 'SEA',
     answer: '그 자리에 넣기',
     comes: 'back',

@@ -42,6 +42,19 @@ export function contentStart(clip: Layer): number {
   return partOf?.from ?? 0;
 }
 
+/** The second of its file that a film or sound plays at a time. */
+export function secondAt({ timing, video }: Layer, time: number): number {
+  const { start, end, speed, reverse } = video!;
+  const passed = (time - (timing?.start ?? 0)) * speed;
+  return reverse ? end - passed : start + passed;
+}
+
+/** When a film or sound comes to a second of its file. */
+export function timeAt({ timing, video }: Layer, second: number): number {
+  const { start, end, speed, reverse } = video!;
+  return (timing?.start ?? 0) + (reverse ? end - second : second - start) / speed;
+}
+
 /**
  * How a clip plays its file, and no more of that than the clip has time for: agents may leave out where a film ends in its file. So what was
  * not seen before isn't after an edit, and can still be drawn out.

@@ -3,7 +3,7 @@
 import { clamp, roundTo } from '../base/checks.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipEnd, clipStart, clipTrackId, replaceInRow, retimeVideoClip } from '../clips/clips.ts';
-import { shownVideo } from '../clips/content.ts';
+import { secondAt, shownVideo, timeAt } from '../clips/content.ts';
 import { isAudioSource, normalizeVideo, playedStretch } from '../clips/playback.ts';
 import {
   clipSpan,
@@ -109,13 +109,6 @@ function aroundSeen(
   return { start: first - seconds, video: { ...video, ...edge } };
 }
 
-/** The second of its source that a clip plays at a time. */
-function secondAt(clip: Layer, time: number): number {
-  const { start, end, speed, reverse } = clip.video!;
-  const passed = (time - clipStart(clip)) * speed;
-  return reverse ? end - passed : start + passed;
-}
-
 /**
  * Lets a clip that plays all of what another one plays, or a part of that, go on in step with it. `old` is the other clip as it was. What
  * follows on the track moves as it does behind the other one. A part that this no longer plays goes.
@@ -128,11 +121,8 @@ export function followPartner(project: Project, id: string, old: PlayingClip, cl
   const isTurned = Boolean(reverse) !== Boolean(old.video.reverse);
   const edges = [clipStart(part) < clipStart(old) + SAME_TIME, clipEnd(part) > clipEnd(old) - SAME_TIME];
   const [isFirst, isLast] = isTurned ? edges.toReversed() : edges;
-  const timeOf = (time: number) => {
-    const second = secondAt(old, time);
-    const passed = (reverse ? end - second : second - start) / speed;
-    return clamp(from + roundTo(passed, fps), from, to);
-  };
+  const timeOf = (time: number) =>
+    clamp(from + roundTo(timeAt(clip, secondAt(old, time)) - from, fps), from, to);
   const times = [timeOf(clipStart(part)), timeOf(clipEnd(part))];
   const [first, last] = [isFirst ? from : Math.min(...times), isLast ? to : Math.max(...times)];
   const lastSecond = reverse ? start : end;

@@ -4,7 +4,7 @@ import { roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
-import { contentRate, contentStart, partAt, shownVideo } from '../clips/content.ts';
+import { contentRate, contentStart, partAt, secondAt, shownVideo } from '../clips/content.ts';
 import { derivedName, withName } from '../clips/names.ts';
 import { normalizeVideo, passSeconds, soundSeconds } from '../clips/playback.ts';
 import { inFrames, isCutBy, SAME_TIME, timeRange } from '../clips/time-span.ts';
@@ -136,7 +136,7 @@ export function cutClip(clip: Layer, cut: number, id: string): [Layer, Layer] {
 
   const offset = cut - start;
   const length = soundSeconds(video, end - start);
-  const sourceCut = video.reverse ? video.end - offset * video.speed : video.start + offset * video.speed;
+  const sourceCut = secondAt({ ...clip, video }, cut);
   if (sourceCut >= video.end || sourceCut <= video.start) {
     throw new Error(t('실제 영상이 재생되는 구간에서 분할하세요.'));
   }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { middleOfFrame, nearestFrame } from '#core/clips/time-span.ts';
 import { GROUP_SOURCE, groupWindow } from '#core/document/group-model.ts';
 import { foundWith, savable } from '#core/document/testing.ts';
 import type { VideoPatch } from '#core/edits/change-video.ts';
@@ -14,11 +15,20 @@ import { splitAtPlayhead } from './commands/clip-commands.ts';
 import { keepClipParts, soundPartners } from './commands/clip-parts.ts';
 import { recordEdit } from './commands/commands.ts';
 import { changeLiveGroupSpeed, changeLiveVideo } from './films-in-step.ts';
-import { stepHistory } from './history/history.ts';
+import { goToStep, stepHistory } from './history/history.ts';
+import type { Snapshot } from './history/history-types.ts';
 import { copyLastStep } from './press-copy.ts';
 import { select } from './selection.ts';
 import { session } from './session.ts';
 import { clip, layer, openProject } from './testing.ts';
+import {
+  changeOfOthers,
+  cuts,
+  type FilmRow,
+  retimings,
+  type ShownFilm,
+  wrongFrame,
+} from './testing-films.ts';
 
 const FPS = 30;
 /** More random edits, and others, with `RUNS=4000 SEED=1000`. */
@@ -55,9 +65,11 @@ function played(count = 12 * FPS): { seen: number[]; heard: number[] }[] {
   }));
   return Array.from({ length: count }, (_, frame) => {
     const time = frame / FPS;
+    // A faster group may end between two frames.
+    const middle = middleOfFrame(frame, FPS);
     const now = sounds.filter(({ start, end, window }) => {
       const sample = Math.round(time * SAMPLE_RATE);
-      return sample >= start && sample < end && time > window.start - 1e-6 && time < window.end;
+      return sample >= start && sample < end && middle > window.start && middle < window.end;
     });
     const heard = now.map(({ start, source, speed }) => source.start + (time - start / SAMPLE_RATE) * speed);
     return { seen: secondsSeen(sceneFrame(project, frame).layers), heard };
@@ -321,41 +333,58 @@ test.each<[string, (speed: number) => void]>([
   expect(layer('one-film').timing).toEqual({ start: 0, end: 4.1 });
 });
 
-test('whatever is typed for films and their groups, each frame shows the right moment and sounds like it', () => {
+/** When each film is seen, in frames, and what it plays then. */
+function rowOf(films: readonly ShownFilm[]): FilmRow {
+  const all = played(60 * FPS);
+  return new Map(
+    films.map(({ id }) => {
+      const { start, end } = layer(id).timing!;
+      const [first, last] = [nearestFrame(start, FPS), nearestFrame(end!, FPS)];
+      return [id, { first, last, moments: all.slice(first, last) }];
+    }),
+  );
+}
+
+test('whatever is done to a film, it shows and sounds like the right moments, and all others play as before', () => {
+  const edits = { ...retimings, ...cuts };
   const found = foundWith(
     (random) => {
-      openProject([...placed('one', 0, 4, film), ...placed('two', 4, 6, next)]);
-      const wanted = { one: { ...film }, two: { ...next } };
+      const long = { ...film, duration: 60 };
+      openProject([
+        ...placed('one', 0, 4, { ...long, start: 2, end: 6 }),
+        ...placed('two', 4, 6, { ...long, start: 20, end: 22 }),
+        ...placed('three', 7, 9, { ...long, start: 30, end: 32 }),
+      ]);
+      let films: readonly ShownFilm[] = session.state.layers.flatMap(({ src, groupId, video }) =>
+        src === file ? { id: groupId!, pieces: [video!] } : [],
+      );
+      const steps = [{ films, row: rowOf(films) }];
       const told: string[] = [];
-      while (told.length < 5) {
-        const id = random.pick(['one', 'two'] as const);
-        const part = wanted[id];
-        const field = random.pick(['start', 'end', 'speed', 'group speed'] as const);
-        const [from, to] = field === 'start' ? [0, part.end - 1] : [part.start + 1, 12];
-        const second = Math.round((from + random.next() * (to - from)) * 1000) / 1000;
-        const value = field.endsWith('speed') ? random.pick([0.25, 0.5, 0.9, 1, 1.7, 3, 8]) : second;
-        if (field === 'group speed') {
-          const speed = (part.speed * value) / layer(id).groupSpeed!;
-          if (speed < 0.25 || speed > 8) continue;
-          changeLiveGroupSpeed(id, value);
-          part.speed = speed;
+      for (let tries = 0; tries < 10; tries++) {
+        const isUndone = steps.length > 1 && random.chance(0.1);
+        const name = isUndone ? 'undo' : random.pick(Object.keys(edits));
+        const { id } = random.pick(films);
+        if (isUndone) {
+          steps.pop();
+          const index = session.historyIndex - 1;
+          goToStep(index, session.history[index] as Snapshot);
+          films = steps.at(-1)!.films;
         } else {
-          copyLastStep().change(() =>
-            changeLiveVideo(`${id}-${random.pick(['film', 'sound'])}`, { [field]: value }),
-          );
-          part[field] = value;
+          const next = edits[name]!(films.find((one) => one.id === id)!, random);
+          if (!next) continue;
+          films = films.flatMap((one) => (one.id === id ? next : one));
         }
-        recordEdit();
-        told.push(`${field} ${value} of ${id}`);
-        const [first, last] = [layer('two').timing!.start, layer('two').timing!.end!];
-        const wrong = played(Math.round(last * FPS)).findIndex(({ seen, heard }, frame) => {
-          const isFirst = frame / FPS < first - 1e-6;
-          const { start, speed } = wanted[isFirst ? 'one' : 'two'];
-          const second = start + (frame / FPS - (isFirst ? 0 : first)) * speed;
-          const isNear = (time: number) => Math.abs(time - second) < (1.5 * Math.max(1, speed)) / FPS;
-          return seen.length !== 1 || heard.length !== 1 || ![...seen, ...heard].every(isNear);
-        });
-        if (wrong >= 0) return `${told.join(', ')}: frame ${wrong}`;
+        told.push(isUndone ? name : `${name} of ${id}`);
+        const row = rowOf(films);
+        const others = { edited: isUndone ? undefined : id, follow: name in retimings };
+        const wrong =
+          films.map((one) => wrongFrame(one, row.get(one.id)!.moments)).find(Boolean) ??
+          changeOfOthers(steps.at(-1)!.row, row, others);
+        if (wrong) return `${told.join(', ')}: ${wrong}`;
+        if (isUndone) continue;
+        // The same value again is no step.
+        if (session.historyIndex < steps.length) steps.pop();
+        steps.push({ films, row });
       }
       return undefined;
     },
@@ -481,6 +510,29 @@ test('a film that was cut while it ran backwards is heard again where a part of 
       .map((second) => [expect.closeTo(second)])
       .toReversed(),
   );
+});
+
+test('a group stays as long when a part of its film is turned round of which it hides the end', () => {
+  openProject(placed('one', 4, 8, film));
+  session.expandedGroups.add('one');
+  select('one-film');
+  session.frame = 7 * FPS;
+  splitAtPlayhead();
+  layer('one').timing = { start: 4, end: 5 };
+  recordEdit();
+  changeLiveVideo('one-film', { reverse: true });
+  recordEdit();
+  expect(layer('one').timing).toEqual({ start: 4, end: 5 });
+});
+
+test('a fast film that ended between two frames leaves no black one after another start', () => {
+  openProject(placed('one', 0, 2, { ...film, end: 2 }));
+  changeLiveGroupSpeed('one', 8);
+  recordEdit();
+  changeLiveVideo('one-film', { start: 0.003 });
+  recordEdit();
+  const frames = played(nearestFrame(layer('one').timing!.end!, FPS));
+  expect(frames.map(({ seen }) => seen.length)).not.toContain(0);
 });
 
 test('what was cut off a fast film stays away when that gets another start and slows down', () => {

@@ -2,9 +2,9 @@
 
 import { roundTo } from '#core/base/checks.ts';
 import { clipEnd, clipStart, clipTrackId, moveVideoClip, replaceInRow } from '#core/clips/clips.ts';
-import { shownVideo } from '#core/clips/content.ts';
+import { shownVideo, timeAt } from '#core/clips/content.ts';
 import { partnersOf, soundsLeftBehind } from '#core/clips/own-sounds.ts';
-import { isAudioSource, normalizeVideo, passSeconds } from '#core/clips/playback.ts';
+import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import {
   clipSpan,
@@ -88,7 +88,7 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
     return;
   }
   const isCut = clipEnd(clip, projectSeconds(state)) > groupWindow(state, clip).end + SAME_TIME;
-  const end = keepInStep(clip, () => {
+  const end = keepInStep(together, () => {
     const now = changeTogether();
     return isCut ? seenEnd(now, { ...played, ...patch }) : clipEnd(now);
   });
@@ -115,11 +115,9 @@ function groupRate({ groupSpeed = 1 }: Layer, video: VideoSettings, patch: Video
 
 /** When a film has shown what is played of it, and its group hides the rest. Whole frames would show more of that with each edit. */
 function seenEnd(clip: Layer, { start, end }: VideoPatch): number {
-  const video = clip.video!;
-  const isEndless = video.loop || video.freeze !== undefined;
-  const last = isEndless
-    ? groupWindow(session.state, clip).end
-    : clipStart(clip) + passSeconds({ ...video, ...(video.reverse ? { start: start! } : { end: end! }) });
+  const { loop, freeze, reverse } = clip.video!;
+  const isEndless = loop || freeze !== undefined;
+  const last = isEndless ? groupWindow(session.state, clip).end : timeAt(clip, reverse ? start! : end!);
   return Math.min(clipEnd(clip), last);
 }
 
@@ -221,7 +219,7 @@ export function changeLiveGroupSpeed(id: string, speed: number): void {
   const { start, end } = clipSpan(group, seconds);
   const seen = playedSpan(state, group, seconds) ?? { start, end };
   const factor = (group.groupSpeed ?? 1) / speed;
-  keepInStep(group, () => {
+  keepInStep([id], () => {
     setGroupSpeed(state, id, speed, stayingClips(id, (end - start) * (factor - 1)));
     // Another group may hide its beginning: what is seen of it stays in its place.
     const moved = Math.floor(inFrames((seen.start - start) * (1 - factor), state.fps)) / state.fps;
@@ -238,14 +236,14 @@ export function changeLiveGroupSpeed(id: string, speed: number): void {
 }
 
 /**
- * Runs an edit that lets a clip end earlier or later, and tells when what was seen of it ends now. Its groups end with it, and films
- * that move take their sounds along.
+ * Runs an edit that lets a clip, and what plays in step with it, end earlier or later, and tells when what was seen of it ends now. Its
+ * groups end with it, and films that move take their sounds along.
  */
-function keepInStep(clip: Layer, edit: () => number): number {
+function keepInStep(together: readonly string[], edit: () => number): number {
   const { state } = session;
   const before = state.layers;
-  const end = clipEnd(clip);
-  const seen = keepGroupsFilled(clip, edit);
+  const end = clipEnd(clipById(together[0])!);
+  const seen = keepGroupsFilled(together, edit);
   const now = new Map(state.layers.map((layer) => [layer.id, layer]));
   const moved = before.flatMap((layer): [Layer, number][] => {
     const delta = clipStart(now.get(layer.id) ?? layer) - clipStart(layer);
@@ -260,20 +258,23 @@ function keepInStep(clip: Layer, edit: () => number): number {
  * Runs such an edit. The groups around the clip go on ending with what they show, and the later clips of their tracks keep their
  * distance. What lies behind their ends stays there.
  */
-function keepGroupsFilled(clip: Layer, edit: () => number): number {
+function keepGroupsFilled(together: readonly string[], edit: () => number): number {
   const { state } = session;
+  const clip = clipById(together[0])!;
   const seconds = projectSeconds(state);
   const spans = new Map(state.layers.map((layer) => [layer.id, clipSpan(layer, seconds)]));
-  const path = [clip, ...groupAncestors(state, clip)].map(({ id }) => id);
+  const groups = groupAncestors(state, clip).map(({ id }) => id);
+  const edited = [...together, ...groups];
   const oldEnd = clipEnd(clip, seconds);
   const seen = edit();
   const longer = clipEnd(clipById(clip.id)!, seconds) - oldEnd;
-  for (const id of path.slice(1)) {
+  for (const id of groups) {
     const { start, end } = spans.get(id)!;
     const members = groupMembers(state.layers, id).map((member) => {
       const [was, now] = [spans.get(member.id)!, clipSpan(member, seconds)];
       const isMoved =
-        path.includes(member.id) || Math.abs(now.start - was.start) + Math.abs(now.end - was.end) > SAME_TIME;
+        edited.includes(member.id) ||
+        Math.abs(now.start - was.start) + Math.abs(now.end - was.end) > SAME_TIME;
       return { clip: member, was, now, isMoved };
     });
     const shown = members.filter(({ was }) => was.start < end - SAME_TIME);

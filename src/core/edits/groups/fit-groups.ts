@@ -2,7 +2,7 @@
 
 import { clipEnd, clipStart } from '../../clips/clips.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
-import { clipSpan, covers, SAME_TIME, type Span, setSpan } from '../../clips/time-span.ts';
+import { clipSpan, covers, SAME_TIME, type Span, setSpan, spansOverlap } from '../../clips/time-span.ts';
 import {
   clipsByGroup,
   groupAncestors,
@@ -32,7 +32,9 @@ export function fitGroups(
   const turned = turnedFilms(project.layers, before);
   const changed = (clip: Layer) => {
     const old = before.get(clip.id);
-    if (turned.some(([was, film]) => plays(film, clip) && (!old || plays(was, old)))) return false;
+    // A longer sound has been cut to play with a part of its film.
+    const wasUnder = (film: Layer) => !old || spansOverlap(clipSpan(old, seconds), clipSpan(film, seconds));
+    if (turned.some(([was, film]) => plays(film, clip) && wasUnder(was))) return false;
     return !old || old.groupId !== clip.groupId || !sameTiming(old, clip);
   };
   const wasIn = (group: Layer, clip: Layer | undefined): clip is Layer =>

@@ -76,6 +76,13 @@ function gatherEffects(clip: RangedClip, tracks: readonly Track[]): readonly Eff
   return list;
 }
 
+/** A clip's ranges, of which one counts although it, or its lane, may be switched off. */
+export function withRange(ranges: readonly EffectSegment[], range: EffectSegment): EffectSegment[] {
+  const counting = { ...range, enabled: true };
+  const place = ranges.findIndex(({ id }) => id === range.id);
+  return place < 0 ? [...ranges, counting] : ranges.with(place, counting);
+}
+
 export type DragEdge = 'start' | 'end' | 'move';
 
 /** A range that ends before the project does. */

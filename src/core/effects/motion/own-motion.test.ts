@@ -70,3 +70,12 @@ test.each<[string, PresetId, Partial<Effect>, Read]>([
   const [before, after] = shown(preset, fields, read);
   expect(after).toEqual(before!.map((value) => expect.closeTo(value)));
 });
+
+test('a part keeps its way also while it is switched off, or its lane hidden', () => {
+  const effect = normalizeEffect({ ...presetEffect('zoom'), zoomFrom: 1, zoomTo: 2 });
+  const part = { ...{ id: 'part', clipId: 'a', start: 3, end: 5 }, effect, motion: { before: 2, after: 4 } };
+  const [on, off] = [true, false].map((enabled) => ({ ...part, enabled })) as [EffectSegment, EffectSegment];
+  const own = ownEffect({}, [on], on, FPS);
+  expect(own.zoomTo).toBeGreaterThan(own.zoomFrom!);
+  expect([ownEffect({}, [off], off, FPS), ownEffect({}, [], on, FPS)]).toEqual([own, own]);
+});

@@ -6,6 +6,7 @@ import type { Layer } from '../../records/project.ts';
 import { BLUR_DEFAULTS } from '../looks/blur.ts';
 import { DEFAULT_LIGHT, LIGHT_MOTION, lightFrame, normalizeLight } from '../looks/light.ts';
 import { clipStyleAt } from '../style-ranges.ts';
+import { withRange } from '../time-range.ts';
 import { animationChannels } from './animation.ts';
 import { viewStateAt } from './frame-zoom.ts';
 import { keyframeModeOn } from './keyframe-mode.ts';
@@ -19,15 +20,16 @@ const PARTLY_KEYED: ReadonlySet<PresetId> = new Set(['blur', 'shapeStyle', 'text
 
 /**
  * The effect that starts and ends as the range does, where its settings can say so; in between it goes evenly. Loops and
- * repeats begin anew. `ranges` are all of the clip's.
+ * repeats begin anew. `all` are the clip's ranges.
  */
 export function ownEffect(
   clip: Pick<Layer, 'shape' | 'text'>,
-  ranges: readonly EffectSegment[],
+  all: readonly EffectSegment[],
   range: EffectSegment,
   fps: number,
 ): Effect {
   if (range.effect.repeat) return range.effect;
+  const ranges = withRange(all, range);
   const frames = motionFrames(range, FOREVER, fps);
   const isKeyed = keyframeModeOn(range.effect);
   const e = isKeyed ? ownKeys(range.effect, frames, fps) : range.effect;

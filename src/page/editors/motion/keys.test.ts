@@ -181,9 +181,13 @@ test.each([
       effect: { ...presetEffect(preset), ...first },
     };
     session.state.tracks![0]!.effectTracks!.push({ id: 'other', name: 'other', effects: [earlier] });
-    const keyed = keyedRange(range);
-    startKeys(keyed, channel);
-    expect(keyed.effect.animation![channel]![0]!.value).toBe(start);
+    const lane = session.state.tracks![0]!.effectTracks![0]!;
+    for (const visible of [true, false]) {
+      lane.visible = visible;
+      const keyed = keyedRange(structuredClone(range));
+      startKeys(keyed, channel);
+      expect(keyed.effect.animation![channel]![0]!.value).toBe(start);
+    }
   },
 );
 

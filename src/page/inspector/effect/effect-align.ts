@@ -4,7 +4,7 @@ import { roundTo } from '#core/base/checks.ts';
 import { effectBoxAt } from '#core/effects/motion/effect-geometry.ts';
 import { wholeRange } from '#core/effects/motion/moment.ts';
 import { moveVector, zoomAnchors } from '#core/effects/motion/motion.ts';
-import { effectsForLayer, rangeFrames } from '#core/effects/time-range.ts';
+import { effectsForLayer, rangeFrames, withRange } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment, Point, ZoomAnchor } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
@@ -89,10 +89,8 @@ export function alignedMove(clip: Layer, range: EffectSegment, mode: AlignMode, 
   const { start, end } = rangeFrames(wholeRange(range), durationInFrames, fps);
   const last = Math.max(start + 1, end) - 1;
   const animation = { progress: [{ time: 0, value: 1, curve: 'linear' as const }] };
-  const effects = (effectsForLayer(clip, tracks) ?? []).map(wholeRange).map((other) => {
-    if (other.id !== range.id) return other;
-    return { ...other, enabled: true, effect: { ...other.effect, animation } };
-  });
+  const arrived = { ...range, effect: { ...range.effect, animation } };
+  const effects = withRange(effectsForLayer(clip, tracks) ?? [], arrived).map(wholeRange);
   const { corners } = effectBoxAt({ ...clip, effects }, { ...project, tracks: [] }, last, {
     selection: true,
   });

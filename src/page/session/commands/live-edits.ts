@@ -5,7 +5,7 @@ import { nearestFrame, spansOverlap } from '#core/clips/time-span.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { wholeRange } from '#core/effects/motion/moment.ts';
 import { chainAt, rotationStateAt, zoomScaleAt } from '#core/effects/motion/motion.ts';
-import { effectsForLayer } from '#core/effects/time-range.ts';
+import { effectsForLayer, withRange } from '#core/effects/time-range.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { Layer, ProjectFont } from '#core/records/project.ts';
 import { seekTo, setPlaying } from '../clock.ts';
@@ -15,7 +15,7 @@ import { motionSegment } from '../live-clips.ts';
 import { panels } from '../panels.ts';
 import { draw, schedulePreview, syncControls } from '../refresh.ts';
 import { selectAlone } from '../selection.ts';
-import { clipById, seenSpan } from '../selection-sets.ts';
+import { clipById, findSegment, seenSpan } from '../selection-sets.ts';
 import { active, sceneSeconds, session } from '../session.ts';
 import { showSource } from '../undrawn-pictures.ts';
 import { recordEdit } from './commands.ts';
@@ -77,13 +77,13 @@ export function rangesBefore(
   { id, effect }: Pick<EffectSegment, 'id' | 'effect'>,
 ): EffectSegment[] {
   const { tracks, durationInFrames, fps } = session.state;
-  const ranges = (effectsForLayer(clip, tracks) ?? []).map((range) =>
-    wholeRange(range.id === id ? { ...range, enabled: true } : range),
-  );
-  const chain = chainAt(ranges, effect.preset, AFTER_ALL, durationInFrames, fps).map(({ range }) => range);
+  const all = effectsForLayer(clip, tracks) ?? [];
+  const range = findSegment(id)?.seg;
+  const ranges = (range ? withRange(all, range) : all).map(wholeRange);
+  const chain = chainAt(ranges, effect.preset, AFTER_ALL, durationInFrames, fps).map((link) => link.range);
   return chain.slice(
     0,
-    chain.findIndex((range) => range.id === id),
+    chain.findIndex((other) => other.id === id),
   );
 }
 

@@ -366,6 +366,11 @@ test('where a range has keys, its guide sets the one at the playhead', async () 
   draw();
   await turn('[data-rknob=cur]', '.rotate-pivot', [40]);
   expect(selectedSegment()!.effect.animation!.rotation!.map(({ value }) => value)).toEqual([20, 60]);
+  // Switched off, it goes on from there.
+  selectedSegment()!.enabled = false;
+  draw();
+  await turn('[data-rknob=cur]', '.rotate-pivot', [40]);
+  expect(selectedSegment()!.effect.animation!.rotation!.map(({ value }) => value)).toEqual([20, 100]);
   // What a cut has left still shows the key before it.
   Object.assign(selectedSegment()!, { start: 1.5, motion: { before: 0.5, after: 0 } });
   draw();

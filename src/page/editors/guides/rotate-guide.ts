@@ -3,7 +3,7 @@ import { clamp, roundTo } from '#core/base/checks.ts';
 import type { Axis } from '#core/clips/placement.ts';
 import { wholeRange } from '#core/effects/motion/moment.ts';
 import { rotationStateAt } from '#core/effects/motion/motion.ts';
-import { effectsForLayer } from '#core/effects/time-range.ts';
+import { effectsForLayer, withRange } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment, Point } from '#core/records/effects.ts';
 import {
@@ -120,7 +120,7 @@ function rotateGeometry(): RotateGeometry | null {
   if (!guided.isUnderPlayhead) {
     return { ...geometry, isKeyed: true, earlier: null, now: null };
   }
-  const ranges = (effectsForLayer(clip, state.tracks) ?? []).map(wholeRange);
+  const ranges = withRange(effectsForLayer(clip, state.tracks) ?? [], range).map(wholeRange);
   const angleAt = (at: number) => rotationStateAt(ranges, at, state.durationInFrames, state.fps).angle;
   const key = keyed.keys.map(keyed.frameOf).findLast((at) => at < session.frame);
   return {

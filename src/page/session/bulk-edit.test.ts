@@ -3,7 +3,7 @@ import { changeVideo } from '#core/edits/change-video.ts';
 import { clipEffects, placeEffect } from '#core/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { fitMask, maskBounds, regularMask } from '#core/effects/looks/mask.ts';
-import { moveControls } from '#core/effects/motion/move-path.ts';
+import { addMoveAnchor, moveControls, removeMoveAnchor } from '#core/effects/motion/move-path.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { resizeTextBox } from '#core/graphics/text/text-placement.ts';
@@ -308,13 +308,20 @@ test('a sprite keeps its own action where it doesn’t have the one that another
   expect(peer!().effect.spriteAction).toBe('walk');
 });
 
-test('moves that become curves together each begin with an arc along their own way', () => {
+test('moves that become curves together each have their own arc, and get points on it', () => {
   const ways = [0, 180].map((moveAngle) => ({ moveAngle, moveDistance: 300 }));
   const [main, peer] = pickRanges('move', ...ways);
   const arcs = ways.map((way) => ({ type: 'bezier' as const, controls: moveControls(way) }));
   main!().effect.movePath = arcs[0]!;
   commit();
   expect(peer!().effect.movePath).toEqual(arcs[1]);
+  for (const change of [addMoveAnchor, removeMoveAnchor]) {
+    const wanted = structuredClone(peer!().effect);
+    change(wanted);
+    change(main!().effect);
+    commit();
+    expect(peer!().effect.movePath).toEqual(wanted.movePath);
+  }
 });
 
 test('moves take the whole curve of another one', () => {

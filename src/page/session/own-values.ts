@@ -2,9 +2,10 @@
  * Settings of one effect that others of its kind get when they are edited together. What begins with something that the effect or its clip
  * had before does so on each of them.
  */
+import { clone } from '#core/base/clone.ts';
 import { nearestFrame } from '#core/clips/time-span.ts';
 import { channelsOf, endFields } from '#core/effects/motion/animation.ts';
-import { moveControls } from '#core/effects/motion/move-path.ts';
+import { addMoveAnchor, moveControls, removeMoveAnchor } from '#core/effects/motion/move-path.ts';
 import { clipStyleAt } from '#core/effects/style-ranges.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import type { AnimationChannel, Effect, EffectSegment } from '#core/records/effects.ts';
@@ -54,10 +55,19 @@ function endsOf({ animation }: Effect, channel: AnimationChannel) {
   return keys?.length ? [keys[0]!.value, keys.at(-1)!.value] : null;
 }
 
-/** A move that becomes a curve begins with an arc along its own way. */
+/** A move that becomes a curve begins with an arc along its own way, and gets or loses points on its own curve. */
 function withOwnCurve(set: Settings, before: Effect, effect: Effect): Settings {
-  if (!set.movePath || before.movePath) return set;
-  return { ...set, movePath: effect.movePath ?? { type: 'bezier', controls: moveControls(effect) } };
+  const [old, now] = [before.movePath, set.movePath as Effect['movePath']];
+  if (!now) return set;
+  const { movePath } = effect;
+  if (!old) return { ...set, movePath: movePath ?? { type: 'bezier', controls: moveControls(effect) } };
+  const added = now.controls.length - old.controls.length;
+  if (!added) return set;
+  const { movePath: _, ...others } = set;
+  if (!movePath) return others;
+  const own = { ...effect, movePath: clone(movePath) };
+  (added > 0 ? addMoveAnchor : removeMoveAnchor)(own);
+  return { ...others, movePath: own.movePath };
 }
 
 /** A change of colour begins as one from the clip's own colour to the same: so it does on each clip that has none yet. */

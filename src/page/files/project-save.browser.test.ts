@@ -209,9 +209,10 @@ describe('a linked folder', () => {
     expect(await (await read('project.vimbrel')).text()).toBe(before);
   });
 
-  test('gets back what somebody has taken out of it', async () => {
+  test('gets back what somebody has taken out of it, or emptied', async () => {
     const { mapping: linkedPaths } = await saveLinkedProject(disk, { project: project() });
     await disk.removeEntry('media', { recursive: true });
+    linkedPaths.set(png, (await file('empty.png')).name);
     const saved = await saveLinkedProject(disk, { project: project(), linkedPaths });
     const [picture, video] = saved.project.layers!;
     expect([(await read(picture!.src)).size, (await read(video!.src)).size]).toEqual([3, 2_000_000]);

@@ -218,8 +218,8 @@ async function presentLinks(
   links: ReadonlyMap<string, string>,
 ): Promise<Map<string, string>> {
   const present = await mapMedia(links, async ([source, path]) => {
-    // Of what the page can't write either the document goes on telling where it belongs.
-    const isLinked = (await storedFile(dir, fileSource(path))) || (await isLost(fileSource(source)));
+    // No medium is empty. Of what the page can't write either the document goes on telling where it belongs.
+    const isLinked = (await storedFile(dir, fileSource(path)))?.size || (await isLost(fileSource(source)));
     return isLinked ? [[source, path] as const] : [];
   });
   return new Map(present.flat());

@@ -10,7 +10,7 @@ import {
   clipSeconds,
   curveOf,
   curvePoints,
-  curveView,
+  curveSelection,
   ENVELOPES,
   pointValue,
 } from '../../inspector/video/sound-curves.ts';
@@ -31,7 +31,7 @@ function curveLayer(clip: Layer, kind: CurveKind, held: number | null): View {
   const points = curvePoints(clip, kind);
   const length = clipSeconds(clip);
   const duck = kind === 'volume' && clip.video?.duck;
-  const selection = curveView.selection?.clipId === clip.id ? curveView.selection : null;
+  const selection = curveSelection(clip);
   const curve = curvePath(kind, points, length);
   const tip = held === null ? undefined : points[held];
   return view(

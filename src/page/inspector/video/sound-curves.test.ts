@@ -11,6 +11,7 @@ import {
   curveView,
   deleteSelectedPoint,
   nudgeEnvelope,
+  selectedPoints,
   setEnvelope,
   setSegmentShape,
   setTrackCurve,
@@ -128,6 +129,16 @@ test('what a cut has hidden of a curve stays when its first point goes, or anoth
   expect(points().map((point) => point.earlier)).toEqual([hidden, undefined]);
   setEnvelope('a', [{ time: 0.5, volume: 1 }, ...points()]);
   expect(points().map((point) => point.earlier)).toEqual([hidden, undefined, undefined]);
+});
+
+test('a selected point stays that one when an undo brings others or takes some, and goes with it', () => {
+  const [first, second, third] = points();
+  choose(2);
+  expect(selectedPoints()?.selection.index).toBe(2);
+  layer('a').video!.volumeKeys = [first!, third!];
+  expect(selectedPoints()?.selection.index).toBe(1);
+  layer('a').video!.volumeKeys = [first!, second!, { time: 3.5, volume: 1 }];
+  expect(selectedPoints()).toBeNull();
 });
 
 test('a drag is one undo step at its end; another curve drops the selection', () => {

@@ -7,6 +7,7 @@ import { clamp, roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { MAX_KEY_VOLUME } from '#core/clips/playback.ts';
+import { projectEqual } from '#core/document/project-merge.ts';
 import { leadsThrough } from '#core/edits/cut-curves.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, PitchKey, VideoSettings, VolumeKey } from '#core/records/project.ts';
@@ -46,6 +47,8 @@ export interface CurveSelection {
   /** A point, or with `segment` the stretch from it to the next one. */
   index: number;
   segment: boolean;
+  /** All points, as they were when it was shown last. */
+  points?: readonly CurvePoint[];
 }
 
 /** By track. A track without an entry shows no curve. */
@@ -90,6 +93,22 @@ export function curvePoints(clip: Layer, kind: CurveKind | 'off' = curveOf(clip)
   return (kind !== 'off' && clip.video?.[ENVELOPES[kind].keys]) || [];
 }
 
+/** What is selected of a clip's curve. Where an undo or an agent brings or takes points, it stays at its own one, or goes with that. */
+export function curveSelection(clip: Layer): CurveSelection | null {
+  const { selection, dragging } = curveView;
+  if (selection?.clipId !== clip.id) return null;
+  if (dragging) return selection;
+  const points = curvePoints(clip);
+  const { index, points: before = points } = selection;
+  if (before.length !== points.length) {
+    const place = points.findIndex((point) => projectEqual(point, before[index]));
+    if (place < 0) curveView.selection = null;
+    selection.index = place;
+  }
+  selection.points = points;
+  return curveView.selection;
+}
+
 export interface SelectedPoints {
   clip: Layer;
   kind: CurveKind;
@@ -101,9 +120,9 @@ export interface SelectedPoints {
 /** The selected clip's curve, when one of its points or segments is selected. */
 export function selectedPoints(): SelectedPoints | null {
   const clip = active();
-  const { selection } = curveView;
+  const selection = clip && curveSelection(clip);
   const kind = clip ? curveOf(clip) : 'off';
-  if (!clip?.video || !selection || selection.clipId !== clip.id || kind === 'off') return null;
+  if (!clip?.video || !selection || kind === 'off') return null;
   const points = clone(curvePoints(clip, kind)) as CurvePoint[];
   return points[selection.index] ? { clip, kind, points, selection } : null;
 }

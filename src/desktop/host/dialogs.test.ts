@@ -6,6 +6,7 @@ import {
   readFileSync,
   realpathSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -18,6 +19,9 @@ const folder = realpathSync(mkdtempSync(join(tmpdir(), 'dialogs-')));
 mkdirSync(join(folder, 'Films'));
 writeFileSync(join(folder, 'Films/old.mp4'), 'old');
 writeFileSync(join(folder, 'notes.txt'), '');
+symlinkSync('Films', join(folder, 'Linked'));
+symlinkSync('Films/old.mp4', join(folder, 'linked.mp4'));
+symlinkSync('gone', join(folder, 'Lost'));
 afterAll(() => rmSync(folder, { recursive: true }));
 afterEach(() => vi.unstubAllEnvs());
 
@@ -57,7 +61,7 @@ test.runIf(process.platform === 'linux')(
     expect(existsSync(join(folder, 'Films/New'))).toBe(true);
     const films = join(folder, 'Films');
     expect(shown).toMatchObject([
-      { path: folder, name: 'film.mp4', folders: ['Films'], files: [], problem: '' },
+      { path: folder, name: 'film.mp4', folders: ['Films', 'Linked'], files: ['linked.mp4'], problem: '' },
       { path: films, name: 'Take 1.2', files: ['old.mp4'], problem: '' },
       { path: '/nowhere/at/all', name: 'Take 1.2', problem: expect.stringMatching(/./) },
       { kind: 'warning', message: expect.stringContaining('old.mp4') },

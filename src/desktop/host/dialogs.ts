@@ -1,4 +1,5 @@
 /** Asks the person: for files with the system's own dialogs where it has some, else in small windows of ours. */
+import type { Dirent } from 'node:fs';
 import { mkdir, readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
@@ -277,12 +278,18 @@ async function existingPlace(task: FileTask, start: string): Promise<string> {
 async function contentOf(folder: string, task: FileTask, { filters = [] }: FileQuestion) {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const seen = entries.filter(({ name }) => !name.startsWith('.'));
+  const links = seen.filter((entry) => entry.isSymbolicLink());
+  const linked = new Map(
+    await Promise.all(links.map(async ({ name }) => [name, await kindOf(join(folder, name))] as const)),
+  );
+  const isFolder = (entry: Dirent) => entry.isDirectory() || linked.get(entry.name) === 'folder';
+  const isFile = (entry: Dirent) => entry.isFile() || linked.get(entry.name) === 'file';
   const extensions = filters.flatMap((filter) => filter.extensions.map((extension) => `.${extension}`));
   const isWanted = (name: string) =>
     !extensions.length || extensions.some((extension) => name.toLowerCase().endsWith(extension));
   const names = (list: typeof entries) => list.map(({ name }) => name).sort((a, b) => a.localeCompare(b));
   return {
-    folders: names(seen.filter((entry) => entry.isDirectory())),
-    files: task === 'openFolder' ? [] : names(seen.filter((entry) => entry.isFile() && isWanted(entry.name))),
+    folders: names(seen.filter(isFolder)),
+    files: task === 'openFolder' ? [] : names(seen.filter((entry) => isFile(entry) && isWanted(entry.name))),
   };
 }

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { showControl } from './control-states.ts';
-import { isTyping, watchTyping } from './typing.ts';
+import { isTyping, onGivenUp, watchTyping } from './typing.ts';
 
 /** The keys that no field has kept for itself. */
 let left: string[] = [];
@@ -121,4 +121,24 @@ test('a list keeps its keys after a choice, but for undo', async () => {
   left = [];
   await userEvent.keyboard('{Control>}z{/Control}{ArrowUp}');
   expect(left.filter((key) => key !== 'Control')).toEqual(['z']);
+});
+
+test('a number that is typed back as it was, or given up, is what the document has by then, and no change', async () => {
+  const changes: string[] = [];
+  let stored = 5.0167;
+  const show = () => showControl(field('end'), { value: Number(stored.toFixed(2)) });
+  field('end').addEventListener('input', () => {
+    stored = Number(field('end').value);
+  });
+  field('end').addEventListener('change', () => changes.push(field('end').value));
+  onGivenUp(field('end'), () => {
+    stored = 8.0167;
+    show();
+  });
+  await type('end', '7{Escape}{Tab}');
+  expect([stored, field('end').value, changes]).toEqual([8.0167, '8.02', []]);
+  await type('end', '7{Backspace}8.02{Tab}');
+  expect([stored, changes]).toEqual([8.0167, []]);
+  await type('end', '7{Escape}9{Tab}');
+  expect(changes).toEqual(['8.029']);
 });

@@ -27,6 +27,12 @@ const settled = new WeakSet<EventTarget>();
 /** What fields held before the person typed in them. */
 const untouched = new WeakMap<EventTarget, string>();
 
+/**
+ * Fields whose value was given up, and in which nothing was typed since. What the document has by then stands there, and browsers take
+ * another number than the first one for a change by the person.
+ */
+const givenUp = new WeakSet<EventTarget>();
+
 /** Fields in which the person has typed since they entered them. */
 const touched = new WeakSet<EventTarget>();
 
@@ -59,7 +65,12 @@ export function watchTyping(): void {
   ) => listen(document, type, (event) => isField(event.target) && react(event.target, event), true);
 
   for (const type of ['pointerdown', 'input'] as const) watch(type, goOn);
-  for (const type of ['beforeinput', 'input'] as const) watch(type, (field) => void touched.add(field));
+  for (const type of ['beforeinput', 'input'] as const) {
+    watch(type, (field) => {
+      touched.add(field);
+      givenUp.delete(field);
+    });
+  }
   const noteTyped = ({ target, inputType }: InputEvent) => {
     // In a field of one line Enter gives the value.
     const isGiven = inputType === 'insertLineBreak' && isElement(target) && target.localName === 'input';
@@ -92,7 +103,10 @@ export function watchTyping(): void {
     if (typed?.field === target && !relatedTarget) typed!.at = performance.now();
   };
   listen(document, 'focusout', noteLoss, true);
-  watch('change', settle);
+  watch('change', (field, event) => {
+    if (givenUp.delete(field)) event.stopImmediatePropagation();
+    settle(field);
+  });
   // Nothing changes when the value that stands there is typed again. A list takes Enter for itself, a text a new line.
   watch('keypress', (field, { key }) => {
     if (key === 'Enter' && field.localName === 'input') settle(field);
@@ -165,10 +179,18 @@ function holdsTyped(field: Field): boolean {
 }
 
 /**
- * Escape gives up what is being typed in a field or a list of fields, or what a slider that `isHeld` shows on its way.
- * `restore` brings back what was there, and may show it.
+ * Escape gives up what is being typed in a field or a list of fields, or what a slider that `isHeld` shows on its way. So does who types
+ * what stood there before. `restore` brings back what was there, and may show it.
  */
 export function onGivenUp(fields: HTMLElement, restore: () => void, isHeld = () => false): void {
+  const giveUp = (field: Field) => {
+    givenUp.add(field);
+    restore();
+  };
+  // Else the document would have no more than the field shows.
+  fields.addEventListener('input', ({ target: field }) => {
+    if (isField(field) && untouched.has(field) && !holdsTyped(field)) giveUp(field);
+  });
   fields.addEventListener('keydown', (event) => {
     const { key, isComposing, target: field } = event;
     if (key !== 'Escape' || isComposing || !isField(field) || !(isHeld() || holdsTyped(field))) return;
@@ -176,7 +198,7 @@ export function onGivenUp(fields: HTMLElement, restore: () => void, isHeld = () 
     event.stopPropagation();
     if (field.type === 'range') letGo(field as HTMLInputElement);
     settle(field);
-    restore();
+    giveUp(field);
   });
 }
 

@@ -17,6 +17,7 @@ test.each([
   ['Aux', '_Aux'],
   ['e\u0301', '\u00e9'],
   ['a\ud800b', 'a-b'],
+  ['~ 👩\u200d💻 Intro~', '👩💻 Intro'],
 ])('the folder for %j is %j', (name, expected) => {
   expect(sceneFolderStem(name)).toBe(expected);
 });

@@ -6,6 +6,8 @@ import { textStart } from '../base/text-start.ts';
 import type { Project } from '../records/project.ts';
 
 const FORBIDDEN = /[\\/:*?"<>|\p{Cc}\p{Cs}]/gu;
+/** Browsers write no folder with such a name: many emoji are joined by invisible signs. */
+const UNWRITTEN = /\p{Cf}|^[~\s]+|[~.\s]+$/gu;
 /** Names that some systems keep for devices, with any extension. */
 const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i;
 const MAX_LENGTH = 120;
@@ -22,12 +24,12 @@ export function sceneAssetName(name: string): string {
 export function sceneFolderStem(name: string): string {
   const encoder = new TextEncoder();
   let stem = '';
-  for (const character of name.normalize('NFC').replace(FORBIDDEN, '-').trim()) {
+  for (const character of name.normalize('NFC').replace(FORBIDDEN, '-').replace(UNWRITTEN, '')) {
     const longer = stem + character;
     if (longer.length > MAX_LENGTH || encoder.encode(longer).length > MAX_BYTES) break;
     stem = longer;
   }
-  stem = stem.replace(/[.\s]+$/, '');
+  stem = stem.replace(UNWRITTEN, '');
   if (!stem) return 'Scene';
   return DEVICE.test(stem) ? `_${stem}` : stem;
 }

@@ -281,6 +281,39 @@ test.each([
   },
 );
 
+test.each<[string, number, number, [number, number]]>([
+  ['end', 0, 2, [2, 4]],
+  ['beginning', 2, 4, [0, 2]],
+])('what a group hides of a film at its %s stays there when that is turned round', (_, from, to, rest) => {
+  const longer = { ...caption, timing: { start: 2, end: 10 } };
+  const seenAfter = (...patches: VideoPatch[]) => {
+    openProject([...placed('one', 4, 8, film), longer], { durationInFrames: 12 * FPS });
+    const trim = (start: number, end: number) => {
+      layer('one').timing = { start, end };
+      recordEdit();
+    };
+    trim(from ? 4 + from : 2, from ? 10 : 4 + to);
+    for (const patch of patches) {
+      changeLiveVideo('one-film', patch);
+      expect(recordEdit()).toBe(true);
+    }
+    const seen = () => played().flatMap((frame) => frame.seen);
+    const trimmed = seen();
+    trim(2, 10);
+    return [trimmed, seen()];
+  };
+  const close = (seconds: number[]) => seconds.map((second) => expect.closeTo(second) as number);
+  const [part, hidden] = [close(run(from, to)).toReversed(), close(run(...rest))];
+  const whole = from ? [...hidden, ...part] : [...part, ...hidden];
+  expect(seenAfter({ reverse: true })).toEqual([part, whole]);
+  expect(seenAfter({ reverse: true }, { reverse: undefined })).toEqual([
+    close(run(from, to)),
+    close(run(0, 4)),
+  ]);
+  const [once, drawnOut] = seenAfter({ loop: true }, { reverse: true });
+  expect([once, drawnOut!.length]).toEqual([part, 4 * FPS]);
+});
+
 test('a sound fades where it is heard to begin and to end, also in a trimmed group', () => {
   openProject(placed('one', 4, 8, film), { durationInFrames: 12 * FPS });
   layer('one').timing = { start: 5, end: 7 };

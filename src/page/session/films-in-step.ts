@@ -151,17 +151,23 @@ function cutLive(clip: Layer, time: number): [Layer, Layer] {
 }
 
 /**
- * Turned round, a film shows first what its group hides behind it, and last what that hides before it. Takes from clips what would be seen
- * then, because the film itself begins or ends within its group.
+ * Turned round, a film shows first what its group hides behind it, and last what that hides before it. Where the film itself begins or ends
+ * within its group, that would be seen: it stays hidden as a clip of its own.
  */
 function cutBeforeTurn(ids: readonly string[], clip: Layer): void {
   const { state } = session;
+  // What repeats shows no more for that.
+  if (clip.video!.loop) return;
   const { start, end } = groupWindow(state, clip);
   const isWithin = {
     start: clipStart(clip) > start + SAME_TIME,
     end: clipEnd(clip, projectSeconds(state)) < end - leastOverlap(state),
   };
-  cutOff(ids, { start: isWithin.end ? start : -Infinity, end: isWithin.start ? end : Infinity });
+  for (const id of ids) {
+    if (isWithin.start && clipEnd(clipById(id)!) > end + SAME_TIME) cutLive(clipById(id)!, end);
+    if (isWithin.end && clipStart(clipById(id)!) < start - SAME_TIME)
+      exchangeNames(...cutLive(clipById(id)!, start));
+  }
 }
 
 /**
@@ -179,7 +185,7 @@ function cutAtFades({ id, video }: Layer, { fadeIn, fadeOut }: VideoPatch): void
   if (isEndHidden || isStartHidden) cutPartners(clip());
 }
 
-/** The second part of a clip goes on as that clip. Nothing but effects names a sound. */
+/** The second part of a clip goes on as that clip. */
 function exchangeNames(first: Layer, second: Layer): void {
   const { state, effectClipTimes } = session;
   const names = new Map([
@@ -191,6 +197,14 @@ function exchangeNames(first: Layer, second: Layer): void {
       const clipId = names.get(range.clipId ?? '');
       return clipId ? { ...range, clipId } : range;
     });
+  }
+  // Undo steps share these records.
+  for (const layer of state.layers) {
+    const { transitionIn, followContour } = layer;
+    const from = names.get(transitionIn?.from ?? '');
+    const sourceId = names.get(followContour?.sourceId ?? '');
+    if (from) layer.transitionIn = { ...transitionIn!, from };
+    if (sourceId) layer.followContour = { ...followContour!, sourceId };
   }
   [first.id, second.id] = [second.id, first.id];
   for (const { id, timing } of [first, second]) effectClipTimes.set(id, { ...timing! });

@@ -292,6 +292,29 @@ test('where both changed the same, the person keeps theirs and decides later', a
   }
 });
 
+test('who gives up a number that an agent has set meanwhile gets the agent’s, and nothing is left to decide', async () => {
+  const service = await serve();
+  const page = await openServed(editor, service);
+  await page.click('[data-group="basic"]');
+  // The agent is just ahead of the save.
+  await page.route(
+    `${service.base}project*`,
+    async (route) => {
+      await patch(service, [place('b', { x: 50 })], '--no-wait');
+      await route.continue();
+    },
+    { times: 1 },
+  );
+  await page.click('#x');
+  await page.keyboard.type('7');
+  const badge = page.locator('.conflict-badge');
+  await badge.waitFor();
+  await page.keyboard.press('Escape');
+  await badge.waitFor({ state: 'hidden' });
+  await eventually(async () => expect(await page.inputValue('#x')).toBe('50'));
+  expect(placeOnDisk(service, 'b')).toMatchObject({ x: 50 });
+});
+
 test('a title gets the words that the person types and the larger letters that an agent gives it meanwhile', async () => {
   const title = { id: 'title', text: { content: 'Sea', fontSize: 70 }, timing: { start: 0, end: 4 } };
   const service = await bench.open({ 'project.vimbrel': { layers: [title] } }, 'title', {

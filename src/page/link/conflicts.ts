@@ -7,7 +7,7 @@ import { clipEnd, clipStart } from '#core/clips/clips.ts';
 import { clipSpan, SAME_TIME, type Span } from '#core/clips/time-span.ts';
 import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import { ORDER, valueAt } from '#core/document/project-merge.ts';
+import { ORDER, projectEqual, valueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { withChoice } from '#core/merge/choices.ts';
@@ -16,6 +16,7 @@ import { chosenValue } from '#core/merge/kept-clips.ts';
 import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
+import { isValueTyped } from '../kit/typing.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { snapshot } from '../session/history/snapshot.ts';
 import { panels } from '../session/panels.ts';
@@ -23,7 +24,7 @@ import { messageForPeople } from '../session/refusals.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { frameLabel } from '../session/time-format.ts';
-import { bridge } from './bridge.ts';
+import { type Bridge, bridge } from './bridge.ts';
 import { isNotFound } from './client.ts';
 import { type ConflictPreview, type ConflictTray, createConflictTray } from './conflict-tray.ts';
 import { conflictValues, nameOfItem } from './conflict-value.ts';
@@ -37,15 +38,29 @@ import { hasUnsaved, saveToBridgeNow } from './save.ts';
 let tray: ConflictTray | null = null;
 /** The pictures of all cards at once would hold up the page, and the first ones come last. */
 const previews = createSerialQueue();
+/** The keys of those that came while a value was being typed. */
+let typed: ReadonlySet<string> = new Set();
 
 export async function refreshConflicts(): Promise<void> {
   const b = bridge;
   // A service that can't tell leaves everything as it is.
   const list = await b?.client.conflicts().catch(() => null);
   if (!b || !list || bridge !== b) return;
+  const known = new Set(b.conflicts.map(({ key }) => key));
   b.conflicts = list.conflicts ?? [];
   b.resolved = list.resolved ?? [];
   showConflicts(b.conflicts);
+  await leaveGivenUp(b, known);
+}
+
+/** Who gives up a typed value wants nothing there any more, and what somebody else has set meanwhile counts. */
+async function leaveGivenUp(b: Bridge, known: ReadonlySet<string>): Promise<void> {
+  const isTyped = isValueTyped();
+  const disputed = b.conflicts.filter(({ key }) => typed.has(key) || (isTyped && !known.has(key)));
+  const givenUp = disputed.filter(({ base, mine }) => !isTyped && projectEqual(base, mine));
+  const isDecided = !isTyped && !hasUnsaved(b);
+  typed = new Set(isDecided ? [] : disputed.map(({ key }) => key));
+  for (const conflict of givenUp) await resolveConflict(conflict, 'theirs');
 }
 
 export function showConflicts(conflicts: readonly StoredConflict[]): void {

@@ -545,17 +545,20 @@ test('a film that was cut while it ran backwards is heard again where a part of 
   );
 });
 
-test('a group stays as long when a part of its film is turned round of which it hides the end', () => {
+test.each([
+  ['its end', 4, 5],
+  ['its beginning and its end', 5, 6.5],
+])('a group that hides %s stays as long when a part of its film is turned round', (_, start, end) => {
   openProject(placed('one', 4, 8, film));
   session.expandedGroups.add('one');
   select('one-film');
   session.frame = 7 * FPS;
   splitAtPlayhead();
-  layer('one').timing = { start: 4, end: 5 };
+  layer('one').timing = { start, end };
   recordEdit();
   changeLiveVideo('one-film', { reverse: true });
   recordEdit();
-  expect(layer('one').timing).toEqual({ start: 4, end: 5 });
+  expect(layer('one').timing).toEqual({ start, end });
 });
 
 test('a fast film that ended between two frames leaves no black one after another start', () => {

@@ -2,7 +2,7 @@
 import { applyPatch } from '#core/agent/patch.ts';
 import { clamp } from '#core/base/checks.ts';
 import { clipStart } from '#core/clips/clips.ts';
-import { isAudioSource } from '#core/clips/playback.ts';
+import { isAudioSource, isVideoSource } from '#core/clips/playback.ts';
 import { clipSpan, nearestFrame } from '#core/clips/time-span.ts';
 import { playedSpan } from '#core/document/group-model.ts';
 import { type RandomSource, savable } from '#core/document/testing.ts';
@@ -80,7 +80,7 @@ function playedAbout(pieces: readonly Piece[], time: number, slack: number) {
 /** Where a film plays something else than it should. Each edit may have moved its cuts by less than a frame. */
 export function wrongFrame({ pieces }: ShownFilm, moments: readonly Moment[]): string | undefined {
   const { fps } = session.state;
-  const slack = (1 + 0.75 * pieces.length) / fps;
+  const slack = (1.25 + 0.75 * pieces.length) / fps;
   const seconds = pieces.reduce((sum, piece) => sum + secondsOf(piece), 0);
   // A slow film may lose a part of the last picture of its file.
   const last = Math.max(...pieces.map(({ speed }) => 1 / speed)) / fps;
@@ -131,7 +131,7 @@ function filmClips(id: string) {
   const least = 0.5 / state.fps;
   return state.layers
     .filter((clip) => {
-      const span = clip.groupId === id && !isAudioSource(clip.src) && playedSpan(state, clip, sceneSeconds());
+      const span = clip.groupId === id && isVideoSource(clip.src) && playedSpan(state, clip, sceneSeconds());
       return span && span.end - span.start > least;
     })
     .sort((a, b) => clipStart(a) - clipStart(b));

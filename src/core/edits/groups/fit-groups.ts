@@ -1,6 +1,7 @@
 /** A group grows over members that are new, came in or were given another time. */
 
 import { clipEnd, clipStart } from '../../clips/clips.ts';
+import { clipContent } from '../../clips/content.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
 import { clipSpan, covers, SAME_TIME, type Span, setSpan, spansOverlap } from '../../clips/time-span.ts';
 import {
@@ -119,13 +120,15 @@ function keepCutAway(
   });
 }
 
-/** The member that a new clip was cut from. */
+/** The member that a new clip was cut from, which may have moved since. */
 function cutRecord(before: readonly Layer[], clip: Layer, seconds: number): Layer | undefined {
-  const { start, end } = clipSpan(clip, seconds);
+  const isWithin = (part: Span, whole: Span) =>
+    whole.start <= part.start + SAME_TIME && whole.end >= part.end - SAME_TIME;
   return before.find((old) => {
     if (old.trackId !== clip.trackId || old.groupId !== clip.groupId || old.src !== clip.src) return false;
-    const span = clipSpan(old, seconds);
-    return span.start <= start + SAME_TIME && span.end >= end - SAME_TIME;
+    if (isWithin(clipSpan(clip, seconds), clipSpan(old, seconds))) return true;
+    const isPart = clip.partOf?.clip === (old.partOf?.clip ?? old.id);
+    return isPart && isWithin(clipContent(clip, seconds), clipContent(old, seconds));
   });
 }
 

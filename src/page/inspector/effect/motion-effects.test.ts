@@ -85,6 +85,16 @@ test('turns set the end angle within its limits', () => {
   expect(effect.rotateTo).toBe(9997.2);
 });
 
+test('picked rotations turn as far as each other, each from its own start', () => {
+  edit('rotate', { rotateFrom: 0, rotateTo: 360 });
+  Object.assign(findSegment('next')!.seg.effect, { rotateFrom: 90, rotateTo: 450 });
+  commit();
+  session.multiEffects = new Set(['range', 'next'].map((id) => keyOfSegment(findSegment(id)!)));
+  session.bulkEdit = 'effect';
+  setTurns(2);
+  expect(['range', 'next'].map((id) => findSegment(id)!.seg.effect.rotateTo)).toEqual([720, 810]);
+});
+
 test('another speed makes the range longer or shorter, as far as the lane allows', () => {
   edit('rotate');
   setTurnSpeed(2);

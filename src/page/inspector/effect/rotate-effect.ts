@@ -10,9 +10,10 @@ import { localized, t } from '#core/language/i18n.ts';
 import type { Effect, EffectSegment } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { ControlStates } from '../../kit/control-states.ts';
+import { bulkRanges } from '../../session/bulk-edit.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { heldRotation } from '../../session/commands/live-edits.ts';
-import { editingEffect, effectLane, selectedSegment } from '../../session/live-clips.ts';
+import { editingEffect, effectLane, motionSegment, selectedSegment } from '../../session/live-clips.ts';
 import { syncControls } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../../session/session.ts';
@@ -118,9 +119,8 @@ export function rotateStates(
   };
 }
 
-/** Changes the edited rotation, its first and last key included. Tells whether there was one. */
-export function setRotate(patch: RotatePatch): boolean {
-  const effect = editingEffect();
+/** Changes a rotation, by default the edited one, its first and last key included. Tells whether there was one. */
+export function setRotate(patch: RotatePatch, effect = editingEffect()): boolean {
   if (effect?.preset !== 'rotate') return false;
   patchEffect(effect, patch);
   for (const [side, angle] of [['from', patch.rotateFrom] as const, ['to', patch.rotateTo] as const]) {
@@ -135,17 +135,22 @@ export function currentTurns(effect: Effect): number {
   return (to - from) / 360;
 }
 
-/** Sets the end angle so many turns after the start. */
+/** Sets the end angle so many turns after the start; each picked rotation has its own. */
 export function setTurns(turns: number): void {
-  const effect = editingEffect();
-  if (effect?.preset !== 'rotate') return;
-  const end = rotationAngles(effect, heldRotation()).from + turns * 360;
-  if (Math.abs(end) > MAX_ANGLE) {
+  const range = motionSegment();
+  if (range?.effect.preset !== 'rotate') return;
+  const picked = session.bulkEdit && bulkRanges();
+  const ranges = picked && !picked.mixed ? [picked.main, ...picked.peers] : [range];
+  const ends = ranges.map((one) => rotationAngles(one.effect, heldRotation(one)).from + turns * 360);
+  if (ends.some((end) => Math.abs(end) > MAX_ANGLE)) {
     status(t('끝 각도가 ±10000°를 넘지 않게 바퀴 수를 줄이세요.'));
     syncControls();
     return;
   }
-  setRotate({ rotateTo: roundTo(end, 1e6) });
+  for (const [index, { effect }] of ranges.entries()) {
+    setRotate({ rotateTo: roundTo(ends[index]!, 1e6) }, effect);
+  }
+  session.bulkEdit = null;
   recordEdit();
 }
 

@@ -87,18 +87,20 @@ export function rangesBefore(
   );
 }
 
-function heldBy<State>(stateAt: (...args: Parameters<typeof rotationStateAt>) => State): State {
-  const clip = active();
-  const range = motionSegment();
+function heldBefore<State>(
+  range: EffectSegment | null,
+  stateAt: (...args: Parameters<typeof rotationStateAt>) => State,
+): State {
+  const clip = clipById(range?.clipId) ?? active();
   const { durationInFrames, fps } = session.state;
   return stateAt(clip && range ? rangesBefore(clip, range) : [], AFTER_ALL, durationInFrames, fps);
 }
 
 /** The size that the zooms before the edited range leave the clip with. */
-export const heldZoom = (): number => heldBy(zoomScaleAt);
+export const heldZoom = (): number => heldBefore(motionSegment(), zoomScaleAt);
 
-/** The degrees that the turns before the edited range leave the clip with. */
-export const heldRotation = (): number => heldBy(rotationStateAt).angle;
+/** The degrees that the turns before a range, by default the edited one, leave its clip with. */
+export const heldRotation = (range = motionSegment()): number => heldBefore(range, rotationStateAt).angle;
 
 /** Only still pictures of files can be cut into the cells of a sprite sheet. */
 export function canSprite(clip: Layer): boolean {

@@ -120,8 +120,8 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   holdStills(sides);
   holdFilms(sides);
   redoCuts(sides);
-  returnSounds(sides);
   shareEdits(sides);
+  returnSounds(sides);
   const overlaps = overlapsIn(sides);
   const pairs = pairsInStep(sides);
   const dissolved = shareDissolved(sides);

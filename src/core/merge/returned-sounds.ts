@@ -278,7 +278,8 @@ function followFilm(
   const heard = byId(side.layers);
   for (const part of parts) {
     const clip = heard.get(nameOf(part.id));
-    // The film may have been trimmed, which leaves the sound as it is.
-    if (clip) shiftClip(side, clip, timeIn(timesIn(part, side), contentStart(clip)) - clipStart(clip));
+    // The film may have been trimmed, which leaves the sound as it is, also where the film was drawn back to where it began.
+    if (clip && !isSameDelta(clipStart(clip), clipStart(part)))
+      shiftClip(side, clip, timeIn(timesIn(part, side), contentStart(clip)) - clipStart(clip));
   }
 }

@@ -1,6 +1,6 @@
 /**
- * Both may have done the same: put the same clips into the film, or deleted, moved or trimmed the same ones, and had what follows go along. Then
- * it is so in the film that both have begun with, too: what is left to be merged is what else was done.
+ * Both may have done the same: put the same clips into the film, or deleted, moved, trimmed or made faster the same ones, and had what follows go
+ * along. Then it is so in the film that both have begun with, too: what is left to be merged is what else was done.
  */
 import { clone } from '../base/clone.ts';
 import { listsBy } from '../base/lists-by.ts';
@@ -9,13 +9,14 @@ import { contentRate } from '../clips/content.ts';
 import { SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
+import { changeVideo } from '../edits/change-video.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { type Shift, shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts/cuts-since.ts';
 import { isSameDelta, isUnmoved } from './joined-times.ts';
 import { contentEdges } from './places/followed-ends.ts';
-import { bothWays, byId, clipsById, type Sides } from './sides.ts';
+import { bothWays, byId, clipsById, type Sides, timedCopy } from './sides.ts';
 import { beginOf, pairsIn } from './sounds-in-step.ts';
 
 const lengthOf = (clip: Layer) => clipEnd(clip) - clipStart(clip);
@@ -28,6 +29,7 @@ export function shareEdits(sides: Sides): void {
   shareDeleted(sides);
   shareOrders(sides);
   shareMoves(sides);
+  sharePaces(sides);
   shareTrims(sides);
 }
 
@@ -134,6 +136,13 @@ function closingIn(sides: Sides, gone: readonly Layer[], before: ReadonlyMap<str
   const [base, local, remote] = sides;
   const closed = bothWays([local, remote]).find(([, other]) => isFilled(gone, before, other))?.[0];
   return followingIn(closed ? [base, closed, closed] : sides, clipEnd(gone[0]!), -lengthOf(gone[0]!));
+}
+
+/** What goes along where both have clips end later than in the base, or earlier. */
+function followingEnds(sides: Sides, clips: readonly Layer[], late: number): Following {
+  if (late > 0) return followingIn(sides, clipEnd(clips[0]!), late);
+  const cutOff = clips.map((clip) => ({ ...clip, timing: timeRange(clipEnd(clip) + late, clipEnd(clip)) }));
+  return closingIn(sides, cutOff, byId(sides[0].layers));
 }
 
 /** Whether one side has a new clip just where something was that is gone. */
@@ -246,6 +255,45 @@ function changedLengths(base: Project, side: Project): number[] {
   });
 }
 
+/**
+ * A film that both have made as fast, or as slow, is so with what follows it. Where both have trimmed it, too, nobody can tell how far that has
+ * moved for its speed.
+ */
+function sharePaces(sides: Sides): void {
+  const [base, ...edited] = sides;
+  const now = clipsById(edited);
+  const isPaced = (clip: Layer) =>
+    clip.video &&
+    !clip.video.loop &&
+    !isHeld(clip) &&
+    now.every((clips) => clips.has(clip.id) && contentRate(clips.get(clip.id)!) !== contentRate(clip));
+  const maybe = outside(base).filter(isPaced);
+  if (!maybe.length) return;
+  const [before, ...families] = sides.map(({ layers }) => listsBy(layers, familyOf));
+  const rates = new Map<Layer, number>();
+  for (const clip of maybe) {
+    const parts = families.map((known) => partsLeft(clip, before!, known));
+    const [rate, ...others] = new Set(parts.flat().map(contentRate));
+    // Other speeds end on whole frames.
+    const isWhole = (some: readonly Layer[]) =>
+      contentEdges(clip).every((edge, place) => Math.abs(edge - edgesOf(some)[place]!) < rate! / base.fps);
+    if (parts.every(({ length }) => length) && !others.length && parts.some(isWhole)) rates.set(clip, rate!);
+  }
+  for (const clips of together([...rates.keys()])) {
+    const old = clips.map(timedCopy);
+    for (const clip of clips) playInPlace(base, clip.id, rates.get(clip)!);
+    const late = clipEnd(byId(base.layers).get(old[0]!.id)!) - clipEnd(old[0]!);
+    shiftClips(base, followingEnds(sides, old, late).shifts);
+  }
+}
+
+/** Gives a clip another speed. What follows it stays there with its effects. */
+function playInPlace(project: Project, id: string, speed: number): void {
+  const alone = { ...project, layers: project.layers.filter((clip) => clip.id === id) };
+  changeVideo(alone, id, { speed });
+  project.layers = project.layers.map((clip) => (clip.id === id ? alone.layers[0]! : clip));
+}
+
 function shareTrims(sides: Sides): void {
   const [base, ...edited] = sides;
   const now = clipsById(edited);
@@ -261,8 +309,9 @@ function shareTrims(sides: Sides): void {
   const [before, ...families] = sides.map(({ layers }) => listsBy(layers, familyOf));
   const trims = new Map<Layer, readonly [number, number]>();
   for (const clip of maybe) {
-    const [mine, theirs] = edited.map((_, index) => edgesOf(clip, before!, families[index]!));
-    if (!mine || !theirs) continue;
+    const parts = families.map((known) => partsLeft(clip, before!, known));
+    if (!parts.every(({ length }) => length)) continue;
+    const [mine, theirs] = parts.map(edgesOf) as [[number, number], [number, number]];
     // One of them may have trimmed its other edge besides.
     const was = contentEdges(clip);
     const [from, to] = was.map((time, edge) =>
@@ -281,12 +330,7 @@ function shareTrims(sides: Sides): void {
   for (const some of together([...trims.keys()])) {
     const by = lateOf(some[0]!);
     const clips = some.filter((clip) => isSameDelta(lateOf(clip), by));
-    const cutOff = clips.map((clip) => ({
-      ...clip,
-      timing: timeRange(clipEnd(clip) + Math.min(by, 0), clipEnd(clip)),
-    }));
-    const following =
-      by < 0 ? closingIn(sides, cutOff, byId(base.layers)) : followingIn(sides, clipEnd(clips[0]!), by);
+    const following = followingEnds(sides, clips, by);
     /** How much later what is left of a clip begins when nothing goes along with its new start. */
     const cutOf = (clip: Layer) =>
       clips.includes(clip) ? (trims.get(clip)![0] - contentEdges(clip)[0]) / contentRate(clip) : 0;
@@ -322,13 +366,17 @@ function trim(
 
 type Families = ReadonlyMap<string, readonly Layer[]>;
 
-/** The seconds of its content with which a clip begins and ends on one side, with all that was cut off it since, if that is outside of groups. */
-function edgesOf(clip: Layer, before: Families, now: Families): [number, number] | undefined {
+/** What is left of a clip on one side, with all that was cut off it since, if that is outside of groups. */
+function partsLeft(clip: Layer, before: Families, now: Families): Layer[] {
   const isWhole = before.get(familyOf(clip))!.length === 1;
   const parts = (now.get(familyOf(clip)) ?? []).filter(
     (part) => (isWhole || part.id === clip.id) && !isHeld(part),
   );
-  if (!parts.length || parts.some(({ groupId }) => groupId)) return undefined;
+  return parts.some(({ groupId }) => groupId) ? [] : parts;
+}
+
+/** The seconds of their content with which parts of a clip begin and end. */
+function edgesOf(parts: readonly Layer[]): [number, number] {
   const edges = parts.map(contentEdges);
   return [Math.min(...edges.map(([from]) => from)), Math.max(...edges.map(([, to]) => to))];
 }

@@ -1792,6 +1792,27 @@ testMerges([
     remote: [agent('speed', { clip: 'talk', speed: 0.5 }), agent('move', { clip: 'talk', by: -1.2 })],
   },
   {
+    name: 'a sound pauses with its film for the agent’s still though both have made the take before that faster, and the agent without its sound',
+    layers: takes.slice(0, 2),
+    local: [person('speed', { clip: 'take0', speed: 4 })],
+    remote: [
+      agent('speed', { clip: 'take0', speed: 4 }),
+      agent('freeze', { clip: 'take1', at: 22, duration: 1, id: 'hold' }),
+    ],
+  },
+  {
+    name: 'a sound begins with its film though both have made the take before that slower, and the agent lets the film begin later',
+    layers: takes.slice(0, 3),
+    local: [person('speed', { clip: 'take0', speed: 0.5 })],
+    remote: [agent('speed', { clip: 'take0', speed: 0.5 }), agent(...trimAlong('take1', 'start', 21))],
+  },
+  {
+    name: 'a sound plays with its film where the agent puts that before a later take though both have trimmed away how it begins',
+    layers: takes.slice(0, 3),
+    local: [person(...trimAlong('take0', 'start', 11))],
+    remote: [agent(...trimAlong('take0', 'start', 11)), agent('reorder', { clip: 'take0', before: 'take2' })],
+  },
+  {
     name: 'a sound of which the agent has trimmed the beginning plays with its film wherever the person puts that',
     layers: takes.slice(0, 3),
     local: [

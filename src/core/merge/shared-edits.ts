@@ -39,15 +39,23 @@ const outside = ({ layers }: Project) => layers.filter(({ groupId }) => !groupId
 function unrestIn([, ...sides]: Sides, clips: readonly Layer[], by: (clip: Layer) => number): number {
   const rows = [...listsBy(clips, clipTrackId).values()].map((row) => row.sort(byStart));
   let unrest = 0;
-  for (const now of clipsById(sides)) {
+  const copies = clipsById(sides);
+  for (const now of copies) {
     for (const row of rows) {
       let last = 0;
+      /** Seconds of what only this side has deleted, whose gap may be closed. */
+      let gone = 0;
       for (const clip of row) {
         const own = now.get(clip.id);
-        if (!own) continue;
+        if (!own) {
+          if (copies.some((clips) => clips.has(clip.id))) gone += lengthOf(clip);
+          continue;
+        }
         const delta = clipStart(own) - clipStart(clip) - by(clip);
-        if (!isSameDelta(delta, last)) unrest += 1 + Math.abs(delta - last);
+        const isDrawn = gone > 0 && isSameDelta(delta, last - gone);
+        if (!isSameDelta(delta, last)) unrest += isDrawn ? 1 : 1 + Math.abs(delta - last);
         last = delta;
+        gone = 0;
       }
     }
   }

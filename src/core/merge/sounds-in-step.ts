@@ -32,14 +32,17 @@ export function pairsInStep([base, ...sides]: Sides): Pairs {
   /** The sounds that go with films, by what both were at first. */
   const heard = new Map(all.map(({ film, sound }) => [familyOf(film), familyOf(sound)]));
   const [before, ...now] = clipsById([base, ...sides]);
-  /** Whether one side has only trimmed the sound of a film. */
+  /**
+   * Whether a film still belongs to its sound on one side, which has only trimmed that, or has given another speed to the film alone: then the
+   * sound is as fast on the other side.
+   */
   const isWith = (clip: Layer, side: number) => {
-    const sound = now[side]!.get(heard.get(familyOf(clip))!);
-    return (
-      sound !== undefined &&
-      contentRate(sound) === contentRate(clip) &&
-      isSameDelta(beginOf(sound), beginOf(clip))
-    );
+    const sounds = [before, now[side]!, now[1 - side]!].map((clips) => clips.get(heard.get(familyOf(clip))!));
+    const [was, own, other] = sounds.map((sound) => sound && contentRate(sound));
+    const rate = contentRate(clip);
+    return own === rate
+      ? isSameDelta(beginOf(sounds[1]!), beginOf(clip))
+      : own === was && other !== was && other === rate;
   };
   /** The films of which some part plays without its sound, though that is there. */
   const apart = new Set(

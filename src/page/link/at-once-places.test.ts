@@ -1807,6 +1807,16 @@ testMerges([
     remote: [agent('speed', { clip: 'take0', speed: 0.5 }), agent(...trimAlong('take1', 'start', 21))],
   },
   {
+    name: 'later sounds lie as in one order where two agents draw a film out, and one of them deletes its sound with the gap while the other one moves that',
+    layers: takes.slice(0, 2),
+    local: [
+      otherAgent(...trimAlong('take0', 'end', 15.2)),
+      otherAgent('rippleRemove', { clip: 'take0-audio' }),
+    ],
+    remote: [agent(...trimAlong('take0', 'end', 15.2)), agent('move', { clip: 'take0-audio', by: 0.4 })],
+    isUnsaved: true,
+  },
+  {
     name: 'a sound plays with its film where the agent puts that before a later take though both have trimmed away how it begins',
     layers: takes.slice(0, 3),
     local: [person(...trimAlong('take0', 'start', 11))],

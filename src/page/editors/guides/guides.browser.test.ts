@@ -455,11 +455,13 @@ test('a drag of the path that loses its pointer changes nothing, one of its end 
 });
 
 test('the selected clip itself carries its whole way, or the end where it has arrived', async () => {
-  for (const [at, x, distance] of [
-    [40, 50, 100],
-    [89, 20, 130],
+  for (const [at, x, distance, more] of [
+    [40, 50, 100, {}],
+    [89, 20, 130, {}],
+    // It is back at its start.
+    [89, 50, 100, { repeat: { mode: 'pingpong', count: 1 } }],
   ] as const) {
-    edit('move', { moveAngle: 0, moveDistance: 100 });
+    edit('move', { moveAngle: 0, moveDistance: 100, ...more });
     session.frame = at;
     draw();
     const box = session.views.get('a')!.box.getBoundingClientRect();

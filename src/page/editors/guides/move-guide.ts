@@ -31,6 +31,7 @@ import {
   twoToned,
 } from './guide-marks.ts';
 import type { Guide } from './guided-range.ts';
+import { centreOf, distance, drawnBox, outlineOf } from './lone-clip.ts';
 import { bendMove, type MoveGeometry, moveAlong, moveGeometry, steppedMove } from './move-geometry.ts';
 import { createMoveGuides } from './silhouette-layer.ts';
 
@@ -108,10 +109,16 @@ export function createMoveGuide(): MoveGuide {
       const geometry = moveGeometry();
       if (!geometry) return null;
       // The clip follows the pointer: where it has arrived its end does, anywhere else its whole way.
-      const hasArrived = shownFrame() === geometry.last;
-      return hasArrived ? dragEnd(press, geometry) : dragPath(press, 'start', geometry);
+      return hasArrived(geometry) ? dragEnd(press, geometry) : dragPath(press, 'start', geometry);
     },
   };
+}
+
+/** Whether the clip is seen at the end of its way. One that goes back and forth, or whose move is switched off, never is. */
+function hasArrived({ clip, last, to }: MoveGeometry): boolean {
+  const { state } = session;
+  const seen = shownFrame() === last ? drawnBox(state, clip, last) : undefined;
+  return seen !== undefined && distance(centreOf(outlineOf(state, clip, seen)), centreOf(to)) < 1;
 }
 
 /** How far the pointer has gone since the press, on the stage that the clip stands on. */

@@ -314,6 +314,21 @@ test.each<[string, number, number, [number, number]]>([
   expect([once, drawnOut!.length]).toEqual([part, 4 * FPS]);
 });
 
+test.each<[string, VideoPatch, object]>([
+  ['one-film', { reverse: true }, {}],
+  ['one-film', { reverse: true }, { loop: true }],
+  ['one-sound', { fadeOut: 1 }, {}],
+])('of what repeats, or is over by then, a group can hide the end when %s gets %o', (id, patch, sound) => {
+  const longer = { ...caption, timing: { start: 0, end: 12 } };
+  openProject([...placed('one', 2, 10, film), longer], { durationInFrames: 12 * FPS });
+  Object.assign(layer('one-sound').video!, sound);
+  layer('one').timing = { start: 0, end: 8 };
+  recordEdit();
+  changeLiveVideo(id, patch);
+  expect(recordEdit()).toBe(true);
+  expect(layer(id).video).toMatchObject(patch);
+});
+
 test('a sound fades where it is heard to begin and to end, also in a trimmed group', () => {
   openProject(placed('one', 4, 8, film), { durationInFrames: 12 * FPS });
   layer('one').timing = { start: 5, end: 7 };

@@ -4,7 +4,7 @@ import { roundTo } from '#core/base/checks.ts';
 import { clipEnd, clipStart, clipTrackId, moveVideoClip, replaceInRow } from '#core/clips/clips.ts';
 import { shownVideo, timeAt } from '#core/clips/content.ts';
 import { partnersOf, soundsLeftBehind } from '#core/clips/own-sounds.ts';
-import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
+import { isAudioSource, normalizeVideo, passSeconds } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import {
   clipSpan,
@@ -127,9 +127,9 @@ function cutPartners(clip: Layer): string[] {
   const { start, end } = clipSpan(clip, projectSeconds(state));
   return partnersOf(state.layers, clip, isSameFile).flatMap((id) => {
     const whole = clipById(id)!;
-    const isCut = [start, end].some((time) => isCutBy(time, clipSpan(whole, end)));
-    // What repeats can't be cut, and goes on as it was.
-    if (isCut && whole.video!.loop) return [];
+    const cuts = [start, end].filter((time) => isCutBy(time, clipSpan(whole, end)));
+    // What can't be cut goes on as it was.
+    if (!cuts.every((time) => playsOnAt(id, time))) return [];
     let inside = id;
     // From its end, so that the first part stays the one to cut.
     for (const time of [end, start]) {
@@ -164,9 +164,8 @@ function cutBeforeTurn(ids: readonly string[], clip: Layer): void {
     end: clipEnd(clip, projectSeconds(state)) < end - leastOverlap(state),
   };
   for (const id of ids) {
-    if (isWithin.start && clipEnd(clipById(id)!) > end + SAME_TIME) cutLive(clipById(id)!, end);
-    if (isWithin.end && clipStart(clipById(id)!) < start - SAME_TIME)
-      exchangeNames(...cutLive(clipById(id)!, start));
+    if (isWithin.start && clipEnd(clipById(id)!) > end + SAME_TIME) hideEnd(id, end);
+    if (isWithin.end && clipStart(clipById(id)!) < start - SAME_TIME) hideStart(id, start);
   }
 }
 
@@ -180,9 +179,30 @@ function cutAtFades({ id, video }: Layer, { fadeIn, fadeOut }: VideoPatch): void
   const isEndHidden = fadeOut && clipEnd(clip()) > end + SAME_TIME;
   // What repeats would begin anew there.
   const isStartHidden = fadeIn && !video?.loop && clipStart(clip()) < start - SAME_TIME;
-  if (isEndHidden) cutLive(clip(), end);
-  if (isStartHidden) exchangeNames(...cutLive(clip(), start));
+  if (isEndHidden) hideEnd(id, end);
+  if (isStartHidden) hideStart(id, start);
   if (isEndHidden || isStartHidden) cutPartners(clip());
+}
+
+/** Makes what a clip plays after a time a clip of its own. */
+function hideEnd(id: string, time: number): void {
+  if (playsOnAt(id, time)) cutLive(clipById(id)!, time);
+  else cutOff([id], { start: -Infinity, end: time });
+}
+
+/** The same with what it plays before. */
+function hideStart(id: string, time: number): void {
+  if (playsOnAt(id, time)) exchangeNames(...cutLive(clipById(id)!, time));
+  else cutOff([id], { start: time, end: Infinity });
+}
+
+/** What repeats can't be cut in two, nor what is over by then. */
+function playsOnAt(id: string, time: number): boolean {
+  const clip = clipById(id)!;
+  const video = normalizeVideo(clip.video);
+  return (
+    !video.loop && (video.freeze !== undefined || time < clipStart(clip) + passSeconds(video) - SAME_TIME)
+  );
 }
 
 /** The second part of a clip goes on as that clip. */

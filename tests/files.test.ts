@@ -515,6 +515,7 @@ test.each(['written out', 'short'])(
     await page.keyboard.press('Control+o');
     await page.getByRole('button', { name: '프로젝트 연결' }).click();
     await says(page, '손상되었거나 없는 파일이 있습니다: dog.png, bark?.wav.');
+    await says(page, '이름에 ?나 ~ 같은 기호가 있는 파일은 브라우저가 열지 못합니다.');
 
     const save = async (frame: number) => {
       await endOutputAt(page, frame);

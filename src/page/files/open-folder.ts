@@ -43,28 +43,34 @@ export async function openProjectFolder(
   const folder = await chooseFolder(handle);
   if (!folder || !isWaiting()) return false;
   const isLatest = latestChoice();
-  let mended: string[];
+  let found: Awaited<ReturnType<typeof openFrom>>;
   try {
-    mended = await holdingMedia(() => openFrom(folder, file, handle, () => isWaiting() && isLatest()));
+    found = await holdingMedia(() => openFrom(folder, file, handle, () => isWaiting() && isLatest()));
   } catch (error) {
     const { name, message } = error as Error;
     if (message !== 'PROJECT_FOLDER_MISMATCH' && name !== 'NotFoundError') throw error;
     throw new Error(t('선택한 프로젝트 파일이 있는 폴더를 선택해 주세요.'));
   }
   const opened = t('{0} 폴더 프로젝트를 열었습니다. 미디어는 폴더에 그대로 있습니다.', file.name);
+  const { mended, isRefused } = found;
   const damaged = lostFiles();
-  if (mended.length) status(damageNote({ damaged: mended }));
-  else status(damaged.length ? damagedNote(damaged) : opened);
+  const refusal = isRefused
+    ? t(
+        ' 이름에 ?나 ~ 같은 기호가 있는 파일은 브라우저가 열지 못합니다. 편집기에 끌어 놓으면 제자리로 돌아옵니다.',
+      )
+    : '';
+  if (mended.length) status(damageNote({ damaged: mended }) + refusal);
+  else status(damaged.length ? damagedNote(damaged) + refusal : opened);
   return true;
 }
 
-/** Gives the names of what somebody has written wrong, and what so lacks something now. */
+/** `mended` are the names of what somebody has written wrong, and what so lacks something now. */
 async function openFrom(
   folder: FileSystemDirectoryHandle,
   chosen: File,
   handle: FileSystemFileHandle | null,
   isWanted: () => boolean,
-): Promise<string[]> {
+): Promise<{ mended: string[]; isRefused: boolean }> {
   const { file, project } = await selectedProjectDocument(folder, chosen, handle);
   refuseWebAddresses(project);
   const media = createFolderMedia(folder);
@@ -86,7 +92,7 @@ async function openFrom(
   session.projectName = name || folder.name;
   session.projectNameIsDefault = project.name === undefined;
   markSaved();
-  return damaged;
+  return { mended: damaged, isRefused: media.isRefused };
 }
 
 type FolderMedia = ReturnType<typeof createFolderMedia>;
@@ -96,6 +102,7 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
   const sources = new Map<string, string>();
   const paths = new Map<string, string>();
   const missing = new Map<string, Blob>();
+  let isRefused = false;
 
   /** One that is missing, or on a disk that fails, keeps its place until it is back. */
   async function register(path: string, { mayLack }: { mayLack: boolean }): Promise<void> {
@@ -116,8 +123,9 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
       const file = await (await fileInFolder(folder, path)).getFile();
       return known === undefined || file.type === known ? file : file.slice(0, file.size, known);
     } catch (error) {
-      // Of names that Windows doesn't take, such as "Why?.mp4", browsers give no file on any system.
       if (!mayLack) throw error;
+      // Of names that Windows doesn't take, such as "Why?.mp4", and of some others browsers give no file on any system.
+      isRefused ||= (error as Error).name === 'TypeError';
       return goneFile({ type: known ?? '' });
     }
   }
@@ -127,6 +135,10 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
     paths,
     /** The files that the folder lacks or that can't be read, by source. */
     missing,
+    /** Whether some are there, under names that the browser refuses. */
+    get isRefused() {
+      return isRefused;
+    },
     register,
     pathOf: (source: string) => paths.get(source),
     imported: (path: string) => importedAs(sources.get(path) ?? path),

@@ -125,8 +125,8 @@ test('what is typed stands where the stage and the exported frame show it, also 
 
 test('a syllable stays whole when an agent changes the film while it is written', async () => {
   const clips = [
-    { id: 'words', text: { content: 'A' } },
     { id: 'other', text: { content: 'B' }, visible: false },
+    { id: 'words', text: { content: 'A' } },
   ];
   const { page, service } = await openWith('syllables', clips);
   await typeInto(page, 'words');
@@ -142,7 +142,7 @@ test('a syllable stays whole when an agent changes the film while it is written'
   const layers = project.layers.map((clip: Clip) =>
     clip.id === 'other' ? { ...clip, name: 'Changed' } : clip,
   );
-  await service.apply({ ...project, layers }, revision);
+  await service.apply({ ...project, layers: layers.reverse() }, revision);
   await says(page, '외부 변경을 반영했습니다.');
   for (const text of ['하', '한']) await compose(text);
   await session.send('Input.insertText', { text: '한' });

@@ -29,6 +29,9 @@ test('elements keep their focus while others come, go and change places', () => 
   show(item('a'), item('b'), item('c'), item('d'));
   const [, , c] = list.children;
   (c as HTMLElement).focus();
+  // A field would take that for the end of what is typed in it.
+  let blurs = 0;
+  c!.addEventListener('blur', () => blurs++);
   show(item('new'), item('a'), item('c', 'renamed'), item('e'));
   expect(texts()).toEqual(['new', 'a', 'renamed', 'e']);
   expect(document.activeElement).toBe(c);
@@ -36,7 +39,7 @@ test('elements keep their focus while others come, go and change places', () => 
   expect(texts()).toEqual(['e', 'c', 'a']);
   expect(list.children[1]).toBe(c);
   show(item('e'), item('a'), item('c'));
-  expect(document.activeElement).toBe(c);
+  expect([document.activeElement, blurs]).toEqual([c, 0]);
 });
 
 test('an optional element never takes the place of its neighbour', () => {

@@ -108,12 +108,14 @@ function showChildren(parent: Element, before: Shown[], wanted: readonly ViewChi
   return after;
 }
 
-/** Moving an element would cost what is inside it the focus. */
-function insert(parent: Element, node: Node, next: Node | null): void {
+/** Moving an element would cost what is inside it the focus, and a name that is being typed there its end. */
+function insert(parent: Element, node: Element | Text, next: Node | null): void {
   writes++;
   const { activeElement } = parent.ownerDocument;
   const hadFocus = activeElement !== null && node.contains(activeElement);
-  parent.insertBefore(node, next);
+  // Not every browser can do that.
+  if (hadFocus && 'moveBefore' in parent) parent.moveBefore(node, next);
+  else parent.insertBefore(node, next);
   if (hadFocus) (activeElement as HTMLElement).focus({ preventScroll: true });
 }
 

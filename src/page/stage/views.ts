@@ -71,7 +71,16 @@ function showChildren(parent: Element, children: readonly Element[]): void {
   const wanted = new Set(children);
   for (const child of [...parent.children]) if (!wanted.has(child)) child.remove();
   let next = parent.firstElementChild;
+  const { activeElement } = parent.ownerDocument;
   for (const child of children) {
+    // Who types in one goes on: the others make way.
+    if (child.contains(activeElement)) {
+      while (next && next !== child) {
+        const other = next;
+        next = other.nextElementSibling;
+        parent.append(other);
+      }
+    }
     if (child === next) next = next.nextElementSibling;
     else parent.insertBefore(child, next);
   }

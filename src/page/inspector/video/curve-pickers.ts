@@ -6,6 +6,7 @@ import { onLocaleChange } from '#core/language/i18n.ts';
 import type { Effect } from '#core/records/effects.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
+import { bulkEffects } from '../../session/bulk-edit.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { editingEffect } from '../../session/live-clips.ts';
 import { active } from '../../session/session.ts';
@@ -69,7 +70,9 @@ function fillPicker(holder: HTMLElement, { field, read }: Picker): void {
       button.addEventListener('click', () => {
         const effect = read();
         if (!effect) return;
-        effect[field] = curve;
+        // All picked effects get it, also where the selected one has it already.
+        const others = effect === ownEntry() ? [] : bulkEffects();
+        for (const each of [effect, ...others]) each[field] = curve;
         recordEdit();
       });
       return button;

@@ -8,8 +8,13 @@ export interface Box {
   readonly bottom: number;
 }
 
-/** Whether `found` is true for any two boxes that touch, given by their indices. */
-export function someTouch(boxes: readonly Box[], found: (one: number, other: number) => boolean): boolean {
+/** Whether `found` is true for any two boxes that touch, given by their indices, or `most` pairs don't tell. */
+export function someTouch(
+  boxes: readonly Box[],
+  found: (one: number, other: number) => boolean,
+  most = Infinity,
+): boolean {
+  let pairs = 0;
   const order = boxes.map((_, index) => index).sort((a, b) => boxes[a]!.left - boxes[b]!.left);
   for (const [place, one] of order.entries()) {
     const { right, top, bottom } = boxes[one]!;
@@ -17,6 +22,8 @@ export function someTouch(boxes: readonly Box[], found: (one: number, other: num
       const other = order[next]!;
       const box = boxes[other]!;
       if (box.left > right) break;
+      pairs += 1;
+      if (pairs > most) return true;
       if (box.top <= bottom && top <= box.bottom && found(one, other)) return true;
     }
   }
@@ -35,6 +42,8 @@ export function doubleArea(points: readonly PathPoint[]): number {
 }
 
 const MOST_CROSSINGS = 10_000;
+/** Lines that may be held against each other. */
+const MOST_PAIRS = 5e7;
 /** Of the drawing's size: how far points are moved to find crossings, so that no line meets another one's end. */
 const NUDGE = 1e-9;
 /** Of its square: less is only left between lines that touch. */
@@ -66,15 +75,19 @@ export function uncrossed(loops: PathPoint[][]): PathPoint[][] {
     cuts.set(line, [...(cuts.get(line) ?? []), { along, point }]);
   const count = points.length;
   const lines = next.map((to, from) => boxAround(nudged[from]!, nudged[to]!));
-  const isTangled = someTouch(lines, (one, other) => {
-    if (next[one] === other || next[other] === one) return false;
-    const ends = [one, next[one]!, other, next[other]!].map((at) => nudged[at]!);
-    const met = meeting(ends as [PathPoint, PathPoint, PathPoint, PathPoint]);
-    if (!met) return false;
-    cut(one, met.along[0], points.push(met.point) - 1);
-    cut(other, met.along[1], points.push(met.point) - 1);
-    return points.length - count > 2 * MOST_CROSSINGS;
-  });
+  const isTangled = someTouch(
+    lines,
+    (one, other) => {
+      if (next[one] === other || next[other] === one) return false;
+      const ends = [one, next[one]!, other, next[other]!].map((at) => nudged[at]!);
+      const met = meeting(ends as [PathPoint, PathPoint, PathPoint, PathPoint]);
+      if (!met) return false;
+      cut(one, met.along[0], points.push(met.point) - 1);
+      cut(other, met.along[1], points.push(met.point) - 1);
+      return points.length - count > 2 * MOST_CROSSINGS;
+    },
+    MOST_PAIRS,
+  );
   if (isTangled || points.length === count) return loops;
   for (const [line, found] of cuts) {
     const end = next[line]!;

@@ -175,26 +175,28 @@ function isPartLeft(clip: Layer, before: ReadonlyMap<string, Layer>, { layers }:
   });
 }
 
-/** Rows that both have put into the same order lie in that. Where one side has deleted some of their clips, their orders are joined later. */
+/** Rows that both have put into the same order lie in that. One side may have deleted some of their clips since. */
 function shareOrders([base, ...edited]: Sides): void {
   const copies = clipsById(edited);
-  const [mine, theirs] = copies;
   const pairs = pairsIn(base);
-  const isThere = ({ id }: Layer) => copies.every((clips) => clips.has(id) && !clips.get(id)!.groupId);
   for (const row of listsBy(outside(base), clipTrackId).values()) {
-    if (!row.every(isThere)) continue;
-    const old = row.toSorted(byStart);
-    const orderIn = (clips: ReadonlyMap<string, Layer>) => {
+    const whole = copies.filter((clips) => row.every(({ id }) => clips.has(id)));
+    const isGrouped = ({ id }: Layer) => copies.some((clips) => clips.get(id)?.groupId);
+    if (!whole.length || row.some(isGrouped)) continue;
+    const orderIn = (clips: ReadonlyMap<string, Layer>, some: readonly Layer[]) => {
       const startOf = (clip: Layer) => {
         const own = clips.get(clip.id)!;
         // A group that begins earlier with what was put into it hasn't moved.
         return isGroup(clip) ? clipStart(clip) + beginOf(own) - beginOf(clip) : clipStart(own);
       };
-      return old.toSorted((a, b) => startOf(a) - startOf(b));
+      return some.toSorted((a, b) => startOf(a) - startOf(b));
     };
-    const order = orderIn(mine);
-    const isInOrder = (row: readonly Layer[]) => row.every((clip, place) => clip === order[place]);
-    if (isInOrder(old) || !isInOrder(orderIn(theirs))) continue;
+    const old = row.toSorted(byStart);
+    const order = orderIn(whole[0]!, old);
+    const left = order.filter(({ id }) => copies.every((clips) => clips.has(id)));
+    const isInOrder = (some: readonly Layer[]) => some.every((clip, place) => clip === left[place]);
+    const before = left.toSorted(byStart);
+    if (isInOrder(before) || !copies.every((clips) => isInOrder(orderIn(clips, before)))) continue;
     let time = clipStart(old[0]!);
     const shifts = order.map((clip, place) => {
       const delta = time - clipStart(clip);
@@ -204,7 +206,7 @@ function shareOrders([base, ...edited]: Sides): void {
     });
     // Who has moved a clip past another one, which stays where it was, has only moved that.
     const isLeft = ({ clip, delta }: Shift) =>
-      !isSameDelta(delta, 0) && copies.some((clips) => byStart(clips.get(clip.id)!, clip) === 0);
+      !isSameDelta(delta, 0) && whole.some((clips) => byStart(clips.get(clip.id)!, clip) === 0);
     if (shifts.some(isLeft)) continue;
     // Their sounds have gone along where either side still has all of them beside their films.
     const deltas = new Map(shifts.map(({ clip, delta }) => [clip, delta]));

@@ -1831,4 +1831,14 @@ testMerges([
     ],
     remote: [agent('trim', { clip: 'take0-audio', edge: 'start', to: 10.666667 })],
   },
+  {
+    name: 'what follows a take is drawn to the one before it where both have put another one first, and one has deleted that take',
+    layers: takes.slice(0, 3),
+    local: [person('reorder', { clip: 'take2', before: 'take0' })],
+    remote: [
+      { ...agent('reorder', { clip: 'take2', before: 'take1' }), isByHand: true },
+      { ...agent('rippleRemove', { clip: 'take0' }), isByHand: true },
+    ],
+    form: 'saved',
+  },
 ]);

@@ -1841,4 +1841,28 @@ testMerges([
     ],
     form: 'saved',
   },
+  {
+    name: 'a sound stays where one agent has put it though another one has made the last sound longer, which plays before that by now',
+    layers: takes.slice(0, 2),
+    local: [otherAgent('extend', { clip: 'take1-audio', edge: 'end', to: 25.6 })],
+    remote: [agent('swap', { clips: ['take0', 'take1'] }), agent('move', { clip: 'take0-audio', by: 2.4 })],
+  },
+  {
+    name: 'a card lies right behind a take that another agent has ended earlier, and drawn to a shorter one, where a title lies there, too',
+    layers: takes,
+    local: [otherAgent(...trimAlong('take0', 'start', 10.4)), otherAgent(...trimAlong('take2', 'end', 33.2))],
+    remote: [
+      agent('insert', { ...between, before: 'take3' }),
+      agent('newClip', { id: 'title', track: 'title', start: 4, end: 5.5 }),
+    ],
+  },
+  {
+    name: 'a take goes where the agent moves it though both have begun its sound earlier',
+    layers: droppedTakes.slice(2, 6),
+    local: [person('extend', { clip: 'take2-film-audio', edge: 'start', to: 29.6 })],
+    remote: [
+      agent('move', { clip: 'take2', by: 0.4 }),
+      agent('extend', { clip: 'take2-film-audio', edge: 'start', to: 29.6 }),
+    ],
+  },
 ]);

@@ -50,9 +50,17 @@ export function alongsOf(
   const known = trimmed.flatMap(([id]) => before.get(id) ?? []);
   for (const was of known.sort((a, b) => a.start - b.start)) {
     const is = places.get(was.id)!;
+    // A group begins earlier than at first with what it holds, and nobody has trimmed it.
+    if (is.from < -SLACK) continue;
     const isInPlace = (way: number) => isPushed(is.start - was.start - way);
-    // What ends elsewhere may have gone along with those before it, and nothing with that.
-    const isDrawn = changes.get(was.id)!.start && [false, true].some((onAll) => isInPlace(wayOf(was, onAll)));
+    // What only ends elsewhere may have gone along with those before it, too, if others have with its end.
+    const isFollowing = (place: Place) =>
+      place.track === was.track &&
+      place.start > was.end - SLACK &&
+      isSameDelta((places.get(place.id)?.start ?? Infinity) - place.start, is.end - was.end);
+    const isDrawn =
+      (changes.get(was.id)!.start || old.some(isFollowing)) &&
+      [false, true].some((onAll) => isInPlace(wayOf(was, onAll)));
     if (isDrawn || isInPlace(0)) inPlace.push({ was, by: longerBy(was) });
     if (inPlace.length > MOST_EDITS) return undefined;
   }
@@ -81,7 +89,7 @@ export function alongsOf(
     const isDrawn = change.start && !change.end && !behind(true).some(hasStayed) && hasFilm;
     const areAlong = isDrawn || (haveMoved ? behind(true).length : Math.max(own, all)) > 0;
     // What the other side has put behind the last clip of a track goes along with the end of that.
-    const isLast = !behind(true).length && change.end > 0;
+    const isLast = hasFilm && !behind(true).length && change.end > 0;
     if (!areAlong && !isLast && !change.start) return trim(id, change, isFirst);
     const follows = areAlong ? (all >= own ? isAlong : isOwn) : (track: string) => isLast && isOwn(track);
     return trimAlong(id, change, { isFirst, isAlong: follows, withSounds: !areAlong });

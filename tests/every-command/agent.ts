@@ -78,7 +78,14 @@ async function offers(seat: AgentSeat, seed: number): Promise<Map<Deed[0], Deed[
   const random = randomSource(seed);
   const files = (project.assets ?? []).filter(({ scene }: Asset) => !scene).map(({ src }: Asset) => src);
   const asset = random.pick<Asset>(project.assets ?? [])?.id ?? 'none';
-  const operations = someOperations(project, random, files);
+  // Often the very clip that the person works on.
+  const { selection } = await tool('state');
+  const operations = someOperations(
+    project,
+    random,
+    files,
+    random.chance(0.5) ? selection?.clips[0]?.id : undefined,
+  );
   if (!proposal) {
     const { workdir } = await tool('state', '--brief');
     const target = ['--folder', workdir, '--project-id', projectId, '--revision', revision];

@@ -14,6 +14,7 @@ import {
 } from '../support/browser-disk.ts';
 import { answer, type EditorSite, says } from '../support/editor.ts';
 import { exportedFrame } from '../support/exported-frame.ts';
+import { showAnotherTab } from '../support/real-tabs.ts';
 import type { Command } from './command.ts';
 import { demandSame, followErrors, type Tool } from './content.ts';
 import { chooseFiles } from './imports.ts';
@@ -135,8 +136,24 @@ async function copyFilm(page: Page, file: string): Promise<void> {
   await says(page, 'Copied');
 }
 
+/** Whatever still runs goes on behind another tab for a while, where a page gets no frames. */
+async function lookElsewhere(page: Page): Promise<void> {
+  const other = await showAnotherTab(page);
+  await other.waitForTimeout(1500);
+  await other.close();
+  await page.bringToFront();
+}
+
+interface WebEditor {
+  editor: EditorSite;
+  imports: string;
+  tool: Tool;
+  /** Another tab is in front for a while after each command. */
+  isLeft: boolean;
+}
+
 export async function playInBrowser(
-  { editor, imports, tool }: { editor: EditorSite; imports: string; tool: Tool },
+  { editor, imports, tool, isLeft }: WebEditor,
   { from, file, ending }: Round,
   work: Work,
 ): Promise<Outcome> {
@@ -169,6 +186,7 @@ export async function playInBrowser(
     const windows = { page, pages: () => context.pages(), imports };
     for await (const command of work(windows, null)) {
       commands.push(command);
+      if (isLeft) await lookElsewhere(page);
       await demandSense();
       if (!demandUndone) continue;
       await dockPanels(windows);

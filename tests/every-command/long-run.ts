@@ -6,8 +6,24 @@ import { type Ending, theseCommands } from './round.ts';
 import { runCommands, shortestWay } from './run.ts';
 import { openWorkplace } from './workplace.ts';
 
-const { SEED = '1', MINUTES = '10', KEEP, TRACE, HASTY, REPEAT, MOSTLY, ENDING, WEB, CHAPTERS } = process.env;
-const workplace = openWorkplace({ inBrowser: !!WEB, chapters: Number(CHAPTERS ?? 1) });
+const {
+  SEED = '1',
+  MINUTES = '10',
+  KEEP,
+  TRACE,
+  HASTY,
+  REPEAT,
+  MOSTLY,
+  ENDING,
+  WEB,
+  TABS,
+  CHAPTERS,
+} = process.env;
+const workplace = openWorkplace({
+  inBrowser: !!(WEB || TABS),
+  isLeft: !!TABS,
+  chapters: Number(CHAPTERS ?? 1),
+});
 
 test.runIf(REPEAT)(`${REPEAT} again`, async () => {
   const kept: { ending: Ending; commands: Command[] } = JSON.parse(

@@ -2,6 +2,7 @@
 import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright';
+import { vi } from 'vitest';
 import type { StoredProject } from '#core/files/package.ts';
 import { packedContent } from '../support/browser-disk.ts';
 import type { builtApplication, MainProcess } from '../support/main-process.ts';
@@ -75,6 +76,8 @@ export type Ending =
   | 'renamed'
   /** The main process is killed once everything is saved. */
   | 'killed'
+  /** The page crashes right after the last command, and comes back by itself. Then the main process is killed. */
+  | 'crashed'
   /** Each of a few commands is undone and redone right after it: nothing may be left of it. */
   | 'undone'
   /** All is undone before closing, and redone once the project is open again. */
@@ -217,6 +220,17 @@ async function rename(page: Page): Promise<void> {
   });
 }
 
+const CRASHED = 'after a crash of its page the editor holds something else';
+
+/** Waits until the page is back, and has what is demanded. */
+async function crash(page: Page, demandBack: () => Promise<void>): Promise<void> {
+  const view = await page.context().newCDPSession(page);
+  const gone = page.waitForEvent('crash');
+  view.send('Page.crash').catch(() => {});
+  await gone;
+  await vi.waitFor(demandBack, { timeout: 120_000, interval: 500 });
+}
+
 async function edit(
   { application: { start, tool }, imports }: Workplace,
   { file, ending }: Round,
@@ -253,8 +267,10 @@ async function edit(
     await decideConflicts(page, tool);
     // A marker: with its next edit the editor writes out what agents have left short.
     await page.keyboard.press('m');
-    if (ending === 'hurried' || ending === 'renamed') {
+    if (ending === 'hurried' || ending === 'renamed' || ending === 'crashed') {
       const left = { complaint, editor: await shown() };
+      if (ending === 'crashed')
+        await crash(page, async () => demandSame(CRASHED, left.editor, await shown()));
       if (ending === 'renamed' && !media) await rename(page);
       return left;
     }
@@ -276,7 +292,7 @@ async function edit(
     if (error) throw new Error(`no copy can be saved: ${error}`);
     return { ...content, sound, first };
   }
-  const left = await withProject(start, file, use, ending === 'killed');
+  const left = await withProject(start, file, use, ending === 'killed' || ending === 'crashed');
   // What comes next looks for it under its old name.
   if (!existsSync(file)) renameSync(join(dirname(file), `${OTHER_NAME}.vbrv`), file);
   return left;

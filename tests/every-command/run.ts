@@ -58,6 +58,7 @@ const ENDINGS: readonly Ending[] = [
   'quiet',
   'undone',
   'killed',
+  'crashed',
   'renamed',
 ];
 /** Undoing each takes as long as several others. */

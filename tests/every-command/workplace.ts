@@ -18,10 +18,13 @@ import { playRound, type Workplace } from './round.ts';
 
 const assetsRoot = join(defaultOutput, 'site/image-effects/assets');
 
-/** Everybody calls its commands by their English names. `inBrowser` uses those of the web editor. */
-export function openWorkplace({ inBrowser = false, chapters = 1 } = {}) {
+/**
+ * Everybody calls its commands by their English names. `inBrowser` uses those of the web editor, in a tab that `isLeft` for another one
+ * after each.
+ */
+export function openWorkplace({ inBrowser = false, isLeft = false, chapters = 1 } = {}) {
   const application = builtApplication({ language: 'en', isToolBound: true });
-  const editor = serveEditor();
+  const editor = serveEditor({ hasRealTabs: isLeft });
   const workshop = createWorkshop();
   const imports = writeImports(workshop);
   const projects: string[] = [];
@@ -44,7 +47,7 @@ export function openWorkplace({ inBrowser = false, chapters = 1 } = {}) {
     imports,
     play: (round, work) =>
       inBrowser
-        ? playInBrowser({ editor, imports, tool: application.tool }, round, work)
+        ? playInBrowser({ editor, imports, tool: application.tool, isLeft }, round, work)
         : playRound(workplace, round, work),
     typeAfter: (project) => (inBrowser ? '.vbrv' : extname(project)),
     savedInBrowser: (file) => savedInBrowser(editor, file),

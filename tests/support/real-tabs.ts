@@ -21,9 +21,10 @@ export const onScreen: LaunchOptions = {
 };
 
 /** As a person who reads something else. `page.bringToFront()` comes back. */
-export async function showAnotherTab(page: Page): Promise<void> {
+export async function showAnotherTab(page: Page): Promise<Page> {
   const other = await page.context().newPage();
   await other.bringToFront();
+  return other;
 }
 
 /** Stops all of a browser's processes for a while, as a closed laptop does: afterwards all of their times are over at once. */

@@ -5,16 +5,20 @@ import { isSceneAsset } from '../library/asset-facts.ts';
 import type { Project } from '../records/project.ts';
 import type { Operation } from './patch-records.ts';
 
-/** One of each kind. They may name clips, tracks or scenes that the document lacks, as an agent's do. `files` are media in the project. */
+/**
+ * One of each kind. They may name clips, tracks or scenes that the document lacks, as an agent's do. `files` are media in the project,
+ * and `meant` is the clip that they change, if any.
+ */
 export function someOperations(
   { layers, tracks = [], scenes = [], markers = [], assets = [], durationInFrames, fps }: Project,
   random: RandomSource,
   files: readonly string[],
+  meant?: string,
 ): Operation[] {
   const time = () => Math.round((random.next() * 1.5 * durationInFrames) / fps);
   const start = time();
   const timing = { start, end: start + 1 + random.integer(8) };
-  const clip = random.pick(layers)?.id;
+  const clip = meant ?? random.pick(layers)?.id;
   const other = random.pick(layers)?.id;
   const track = random.pick(tracks)?.id;
   const scene = random.pick(scenes)?.id;

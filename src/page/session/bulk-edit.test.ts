@@ -258,6 +258,19 @@ test('a zoom keeps its own sizes when another one only gets keys for those that 
   expect(peer!().effect.animation).toEqual(main!().effect.animation);
 });
 
+test('a zoom keeps its own keys when another one gets a key on its way, and loses that again', () => {
+  const ends = [2, 3].map((last) => ({
+    animation: { zoom: keysAt([0, 1], [4, last]) },
+    animationDuration: 4,
+  }));
+  const [main, peer] = pickRanges('zoom', ...ends);
+  for (const animation of [{ zoom: keysAt([0, 1], [2, 1.5], [4, 2]) }, ends[0]!.animation]) {
+    main!().effect.animation = animation;
+    commit();
+    expect(peer!().effect.animation).toEqual(ends[1]!.animation);
+  }
+});
+
 test('zooms that give up their keys together keep their own sizes at both ends', () => {
   const ends = [2, 3].map((last) => ({ animation: { zoom: keysAt([0, 1], [2, 5], [4, last]) } }));
   const [main, peer] = pickRanges('zoom', ...ends);

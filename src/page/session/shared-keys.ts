@@ -35,14 +35,15 @@ export function shareKeys(before: Effect, after: Effect, { effect, ...range }: E
   Object.assign(effect, { animation }, animationDuration !== undefined && { animationDuration });
 }
 
-/** Whether a channel only got keys that lie on its way, as the others of a look do with each new key. */
+/** Whether a channel only got or lost keys that lie on its way, as the others of a look do with each new key. */
 function goesOn(before: Effect, { animation }: Effect, channel: AnimationChannel): boolean {
   const old = before.animation?.[channel] ?? [];
   const now = animation?.[channel] ?? [];
   if (!now.length) return !old.length;
-  if (!old.every((key) => now.some((other) => projectEqual(key, other)))) return false;
-  const way = { animation: { [channel]: old.length ? old : simpleWay(before, channel, now) } };
-  return now.every(({ time, value }) =>
+  const [fewer, more] = old.length < now.length ? [old, now] : [now, old];
+  if (!fewer.every((key) => more.some((other) => projectEqual(key, other)))) return false;
+  const way = { animation: { [channel]: fewer.length ? fewer : simpleWay(before, channel, now) } };
+  return more.every(({ time, value }) =>
     isOneOf(colorChannels, channel)
       ? animatedColor(way, channel, time, '', 0) === value
       : Math.abs(animatedValue(way, channel, time, 0, 0) - Number(value)) < 1e-6,

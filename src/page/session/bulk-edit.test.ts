@@ -281,17 +281,29 @@ test('zooms that give up their keys together keep their own sizes at both ends',
   expect(peer!().effect.animation).toBeUndefined();
 });
 
-test('a change of colour that begins on several shapes begins with the own colour of each', () => {
+test('a change of colour that begins on several shapes begins with the own colour of each, and leaves keys alone', () => {
   const colors = { a: '#ffffff', b: '#ff0000' };
   const dimensions = { width: 100, height: 100 };
   for (const [id, fill] of Object.entries(colors)) {
     const shape = normalizeShape({ type: 'rectangle', ...dimensions, fill });
     Object.assign(layer(id), { dimensions, shape });
   }
-  const [main, peer] = pickRanges('shapeStyle');
-  Object.assign(main!().effect, { shapeFillFrom: colors.a, shapeFillTo: colors.a });
+  const shapeStrokeColor = [0, 4].map((time) => ({ time, value: '#00ff00', curve: 'linear' as const }));
+  const [main, peer] = pickRanges(
+    'shapeStyle',
+    {},
+    { animation: { shapeStrokeColor }, animationDuration: 4 },
+  );
+  const [shapeStrokeFrom, shapeStrokeTo] = ['#000000', '#000000'];
+  Object.assign(main!().effect, {
+    shapeFillFrom: colors.a,
+    shapeFillTo: colors.a,
+    shapeStrokeFrom,
+    shapeStrokeTo,
+  });
   commit();
   expect(peer!().effect).toMatchObject({ shapeFillFrom: colors.b, shapeFillTo: colors.b });
+  expect(peer!().effect.animation).toEqual({ shapeStrokeColor });
   main!().effect.shapeFillTo = '#0000ff';
   commit();
   expect(peer!().effect).toMatchObject({ shapeFillFrom: colors.b, shapeFillTo: '#0000ff' });

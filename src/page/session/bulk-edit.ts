@@ -129,7 +129,7 @@ function shareEffect(before: Effect, after: Effect, peers: readonly EffectSegmen
     // Where a peer has keys, the first and the last of them stand for its start and its end.
     for (const [channel, fields] of Object.entries(endFields)) {
       for (const [index, field] of fields.entries()) {
-        if (!(field in set)) continue;
+        if (!(field in own)) continue;
         setAnimationEndpoint(effect, channel as AnimationChannel, index ? 'to' : 'from', effect[field]!);
       }
     }

@@ -70,7 +70,10 @@ function withOwnCurve(set: Settings, before: Effect, effect: Effect): Settings {
   return { ...others, movePath: own.movePath };
 }
 
-/** A change of colour begins as one from the clip's own colour to the same: so it does on each clip that has none yet. */
+/**
+ * A change of colour begins as one from the clip's own colour to the same: so it does on each clip that has none yet. Keys are one
+ * already.
+ */
 function withOwnColors(
   set: Settings,
   before: Effect,
@@ -82,17 +85,22 @@ function withOwnColors(
   const { tracks, fps } = session.state;
   const others = (effectsForLayer(clip, tracks) ?? []).filter((range) => range.id !== id);
   const own = clipStyleAt(clip, others, nearestFrame(start, fps), fps, preset);
-  const colors: Settings = {};
+  const colors = { ...set };
   for (const [channel, color] of [
     ['shapeFillColor', own.fill],
     ['shapeStrokeColor', own.stroke],
   ] as const) {
     const [from, to] = endFields[channel];
     if (before[from] !== undefined || set[from] === undefined || set[from] !== set[to]) continue;
+    if (endsOf(effect, channel)) {
+      delete colors[from];
+      delete colors[to];
+      continue;
+    }
     colors[from] = effect[from] ?? color;
     colors[to] = effect[to] ?? colors[from];
   }
-  return { ...set, ...colors };
+  return colors;
 }
 
 /** Where a clip has the parts that its effects name. */

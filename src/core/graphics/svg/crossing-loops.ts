@@ -59,7 +59,11 @@ export function uncrossed(loops: PathPoint[][]): PathPoint[][] {
   for (const loop of loops) {
     const first = points.length;
     // Most loops end with the point at which they begin.
-    points.push(...loop.filter(([x, y], at) => x !== loop.at(at - 1)![0] || y !== loop.at(at - 1)![1]));
+    let [lastX, lastY] = loop.at(-1)!;
+    for (const point of loop) {
+      if (point[0] !== lastX || point[1] !== lastY) points.push(point);
+      [lastX, lastY] = point;
+    }
     for (let at = first; at < points.length; at++) next.push(at + 1 < points.length ? at + 1 : first);
   }
   const size = Math.max(...[0, 1].map((axis) => spread(points, axis as 0 | 1)));

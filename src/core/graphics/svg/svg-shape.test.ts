@@ -178,7 +178,7 @@ describe('a filled drawing', () => {
     const doubling = group('a', uses('b')) + group('b', uses('c')) + group('c', '<circle r="0"/>');
     expect(() => shapeFromSvg(svg(`<defs>${doubling}</defs>${uses('a')}`))).toThrow(refusal);
     // Hatching, whose lines all lie beside each other.
-    const lines = Array.from({ length: 120_000 }, (_, at) => `L${(at % 2) * 80} ${at / 2000}`).join('');
+    const lines = Array.from({ length: 130_000 }, (_, at) => `L${(at % 2) * 80} ${at / 2000}`).join('');
     const hatched = `<g fill-rule="evenodd">${`<path d="M0 0${lines}z"/>`.repeat(2)}</g>`;
     expect(shapeFromSvg(svg(hatched)).paths).toHaveLength(2);
     const long = `<path id="a" d="${'M0 0'.repeat(100_000)}${square}"/>`;

@@ -94,7 +94,8 @@ export function shareOutput([base, local, remote]: Sides, conflicts: Conflict[])
   if (projectEqual(b, l) || projectEqual(b, r) || projectEqual(l, r)) return;
   const follows = (project: Project) => {
     const ends = [
-      ...project.layers.map(({ timing }) => timing?.end ?? 0),
+      // Of what a trimmed group holds, nobody sees the rest.
+      ...project.layers.flatMap(({ groupId, timing }) => (groupId ? [] : (timing?.end ?? 0))),
       ...(project.scenes ?? []).map(({ end }) => end),
     ];
     return (

@@ -19,6 +19,13 @@ import {
 
 testMerges([
   {
+    name: 'nobody has to choose what to export where the person has set that, and the agent trims the last group',
+    layers: held,
+    local: [person('output', { start: 0.4, end: 4.2 })],
+    remote: [agent('trimGroup', { clip: 'box', edge: 'end', to: 4 })],
+    form: 'rewritten',
+  },
+  {
     name: 'the agent’s picture goes along with a group that makes room for the person’s clip though they have moved the first sound in it back',
     layers: held,
     local: [

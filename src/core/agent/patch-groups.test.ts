@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { groupProblems } from '../document/group-model.ts';
-import { savable, testProject } from '../document/testing.ts';
+import { savable, testClip, testProject } from '../document/testing.ts';
 import { planAssetPlacement } from '../edits/asset-placement.ts';
 import { registerRemote } from '../media/media-store.ts';
 import type { EffectSegment } from '../records/effects.ts';
@@ -179,6 +179,19 @@ test('an effect that ends where the timeline begins goes along with its clip in 
   expect(savable(project).layers.find(({ id }) => id === picture)!.effects).toMatchObject([
     { start: 3, end: 5 },
   ]);
+});
+
+test('a group whose film an agent ends earlier stays on its track, also behind a faster one that ends between two frames', () => {
+  const timing = { start: 1, end: 3 };
+  const group = { group: true, groupSpeed: 1, trackId: 'row' } as const;
+  const film = testProject([
+    testClip('fast', { ...group, timing: { start: 0, end: 1.01 } }),
+    testClip('next', { ...group, timing }),
+    testClip('film', { groupId: 'next', timing }),
+  ]);
+  const { project } = applyPatch(film, { op: 'set', clip: 'film', value: { timing: { end: 2 } } });
+  const next = project.layers.find(({ id }) => id === 'next');
+  expect(next).toMatchObject({ trackId: 'row', timing: { start: 1, end: 2 } });
 });
 
 test('the answer says where a group is drawn out past its film', () => {

@@ -132,7 +132,7 @@ export function tracksOfPictures({ layers, tracks = [] }: Project): void {
 
 /** Videos that overlap lie on different tracks, and so do their sounds. */
 export function giveRoom(project: Project, clip: Layer): void {
-  if (isAloneOnTrack(project.layers, clip)) return;
+  if (isAloneOnTrack(project, clip)) return;
   const { effectTracks: _, ...track } = findTrack(project, clipTrackId(clip));
   const own: Track = { ...track, id: freshId(project, `${clip.id}-track`) };
   insertTrack(project, own, { after: track.id });

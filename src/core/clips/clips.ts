@@ -60,13 +60,14 @@ export function clipEnd(clip: Pick<Layer, 'timing'>, seconds: number = MAX_SECON
 }
 
 /** Whether no other clip of its track overlaps a clip in time. */
-export function isAloneOnTrack(layers: readonly Layer[], clip: Layer): boolean {
-  return layers.every(
+export function isAloneOnTrack(project: Pick<Project, 'layers' | 'fps'>, clip: Layer): boolean {
+  const least = leastOverlap(project);
+  return project.layers.every(
     (other) =>
       other === clip ||
       clipTrackId(other) !== clipTrackId(clip) ||
-      clipStart(clip) >= clipEnd(other) - SAME_TIME ||
-      clipEnd(clip) <= clipStart(other) + SAME_TIME,
+      clipStart(clip) > clipEnd(other) - least ||
+      clipEnd(clip) < clipStart(other) + least,
   );
 }
 

@@ -53,7 +53,7 @@ export function setTransition(
   }
   const tracks = listTracks(copy);
   const place = (clip: Layer) => tracks.findIndex((track) => track.id === clipTrackId(clip));
-  if (place(b) <= place(a) || (moved && !isAloneOnTrack(copy.layers, b))) {
+  if (place(b) <= place(a) || (moved && !isAloneOnTrack(copy, b))) {
     moveToFront(copy, b, Math.max(place(a), place(b)) + 1, trackId);
   }
   b.transitionIn = { from, type };

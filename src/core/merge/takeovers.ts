@@ -305,7 +305,7 @@ function inTurn(takeovers: ReadonlyMap<string, Takeover>): ReadonlySet<Takeover>
 /** Puts a clip in front of the one from which it takes over, where the other side has put that further to the front. */
 function raiseTrack(project: Project, clip: Layer, from: Layer): void {
   const [place, other] = [placeOf(project, clip), placeOf(project, from)];
-  if (place < 0 || place >= other || !isAloneOnTrack(project.layers, clip)) return;
+  if (place < 0 || place >= other || !isAloneOnTrack(project, clip)) return;
   project.tracks!.splice(other, 0, ...project.tracks!.splice(place, 1));
 }
 

@@ -86,7 +86,7 @@ export function holdFrame(film: Layer, time: number, seconds: number): void {
 function giveRoom(project: Project, sounds: readonly string[]): void {
   for (const id of sounds) {
     const sound = project.layers.find((clip) => clip.id === id)!;
-    if (!isAloneOnTrack(project.layers, sound)) moveClipToTrack(project, id);
+    if (!isAloneOnTrack(project, sound)) moveClipToTrack(project, id);
   }
 }
 

@@ -576,13 +576,22 @@ test.each([
   expect(layer('one').timing).toEqual({ start, end });
 });
 
-test('a fast film that ended between two frames leaves no black one after another start', () => {
-  openProject(placed('one', 0, 2, { ...film, end: 2 }));
-  changeLiveGroupSpeed('one', 8);
+test.each<[string, number, () => void]>([
+  [
+    'gets faster and then another start',
+    2,
+    () => {
+      changeLiveGroupSpeed('one', 8);
+      recordEdit();
+      changeLiveVideo('one-film', { start: 0.003 });
+    },
+  ],
+  ['ends within its last frame and gets slower', 43.7 / FPS, () => changeLiveGroupSpeed('one', 0.25)],
+])('no black frame lies behind a film that %s', (_, end, edit) => {
+  openProject(placed('one', 4, 4 + Math.ceil(end * FPS) / FPS, { ...film, end }));
+  edit();
   recordEdit();
-  changeLiveVideo('one-film', { start: 0.003 });
-  recordEdit();
-  const frames = played(nearestFrame(layer('one').timing!.end!, FPS));
+  const frames = played(nearestFrame(layer('one').timing!.end!, FPS)).slice(4 * FPS);
   expect(frames.map(({ seen }) => seen.length)).not.toContain(0);
 });
 

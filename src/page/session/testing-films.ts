@@ -3,7 +3,7 @@ import { applyPatch } from '#core/agent/patch.ts';
 import { clamp } from '#core/base/checks.ts';
 import { clipStart } from '#core/clips/clips.ts';
 import { isAudioSource, isVideoSource } from '#core/clips/playback.ts';
-import { clipSpan, nearestFrame } from '#core/clips/time-span.ts';
+import { clipSpan, covers, nearestFrame, type Span } from '#core/clips/time-span.ts';
 import { playedSpan } from '#core/document/group-model.ts';
 import { type RandomSource, savable } from '#core/document/testing.ts';
 import type { VideoPatch } from '#core/edits/change-video.ts';
@@ -163,7 +163,12 @@ const groupSpeed =
     const speed = anySpeed(random);
     const factor = speed / layer(id).groupSpeed!;
     const next = pieces.map((piece) => ({ ...piece, speed: piece.speed * factor }));
-    if (factor < least || !next.every(isUsual)) return undefined;
+    // What the group hides may be faster.
+    const isPossible = session.state.layers.every(({ groupId, video }) => {
+      const rate = groupId === id && video ? video.speed * factor : 1;
+      return rate >= 0.25 && rate <= 8;
+    });
+    if (factor < least || !isPossible || !next.every(isUsual)) return undefined;
     change(id, speed);
     return [{ id, pieces: next }];
   };
@@ -201,14 +206,30 @@ export const retimings: Readonly<Record<string, FilmEdit>> = {
   }),
 };
 
+function patchByAgent(...operations: object[]): void {
+  apply(savable(applyPatch(savable(session.state), operations).project as never));
+  recordApplied();
+}
+
 /** Edits after which they stay where they are. */
 export const cuts: Readonly<Record<string, FilmEdit>> = {
   // Slower ones would lie over the next film.
   'an agent’s group speed': groupSpeed((id, speed) => {
-    const set = { op: 'set', clip: id, value: { groupSpeed: speed } };
-    apply(savable(applyPatch(savable(session.state), [set]).project as never));
-    recordApplied();
+    patchByAgent({ op: 'set', clip: id, value: { groupSpeed: speed } });
   }, 1),
+  'an agent’s earlier end'({ id, pieces: [piece] }, random) {
+    const { state } = session;
+    const span = clipSpan(layer(id), sceneSeconds());
+    const { start } = span;
+    const members = state.layers.filter(({ groupId }) => groupId === id);
+    const isWhole = members.every(({ timing }) => covers(timing!, span) && covers(span, timing as Span));
+    const end = start + Math.round(random.next() * secondsOf(piece!) * state.fps) / state.fps;
+    const next = { ...piece!, end: piece!.start + (end - start) * piece!.speed };
+    if (members.length > 2 || !isWhole || piece!.reverse || !isUsual(next)) return undefined;
+    const value = { timing: { start, end }, video: { end: next.end } };
+    patchByAgent(...members.map((clip) => ({ op: 'set', clip: clip.id, value })));
+    return [{ id, pieces: [next] }];
+  },
   cut({ id, pieces }, random) {
     const frame = frameWithin(id, random);
     if (frame === undefined) return undefined;

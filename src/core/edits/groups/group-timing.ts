@@ -336,7 +336,7 @@ function contentTimes(project: Project, group: Layer): ReadonlyMap<number, numbe
     const begun = times.get(frameOf(clipStart(film))) ?? clipStart(film);
     const seconds = (endFrame - startFrame) / video.speed / fps;
     const frame = frameOf(clipEnd(film));
-    const isFull = Math.abs(seconds - (clipEnd(film) - clipStart(film))) < 1 / fps;
+    const isFull = Math.abs(seconds - (clipEnd(film) - clipStart(film))) < 1 / fps + SAME_TIME;
     if (isFull && !times.has(frame)) times.set(frame, begun + seconds);
   }
   const end = clipEnd(group);

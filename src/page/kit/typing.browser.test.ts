@@ -142,3 +142,22 @@ test('a number that is typed back as it was, or given up, is what the document h
   await type('end', '7{Escape}9{Tab}');
   expect(changes).toEqual(['8.029']);
 });
+
+test('a slider that is slid back to where it was leaves the exact value', () => {
+  const slider = field('start');
+  slider.type = 'range';
+  let stored = 1.0167;
+  slider.addEventListener('input', () => {
+    stored = Number(slider.value);
+  });
+  onGivenUp(slider, () => {
+    stored = 1.0167;
+  });
+  slider.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  const seen = ['5', '1', '6'].map((value) => {
+    slider.value = value;
+    slider.dispatchEvent(new Event('input', { bubbles: true }));
+    return stored;
+  });
+  expect(seen).toEqual([5, 1.0167, 6]);
+});

@@ -24,7 +24,7 @@ type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
  * again, and leave the keys to the editor until the person goes on in them.
  */
 const settled = new WeakSet<EventTarget>();
-/** What fields held before the person typed in them. */
+/** What fields held before the person typed in them, and sliders before they were pressed. */
 const untouched = new WeakMap<EventTarget, string>();
 
 /**
@@ -65,6 +65,9 @@ export function watchTyping(): void {
   ) => listen(document, type, (event) => isField(event.target) && react(event.target, event), true);
 
   for (const type of ['pointerdown', 'input'] as const) watch(type, goOn);
+  watch('pointerdown', (field) => {
+    if (field.type === 'range') untouched.set(field, field.value);
+  });
   for (const type of ['beforeinput', 'input'] as const) {
     watch(type, (field) => {
       touched.add(field);
@@ -180,7 +183,7 @@ function holdsTyped(field: Field): boolean {
 
 /**
  * Escape gives up what is being typed in a field or a list of fields, or what a slider that `isHeld` shows on its way. So does who types
- * what stood there before. `restore` brings back what was there, and may show it.
+ * what stood there before, or slides back to it. `restore` brings back what was there, and may show it.
  */
 export function onGivenUp(fields: HTMLElement, restore: () => void, isHeld = () => false): void {
   const giveUp = (field: Field) => {

@@ -249,13 +249,16 @@ test('a zoom keeps its own sizes when another one only gets keys for those that 
   const ways = [2, 3].map((zoomTo) => ({ zoomFrom: 1, zoomTo, repeat }));
   const [main, peer] = pickRanges('zoom', ...ways);
   const { repeat: _, ...once } = main!().effect;
-  main!().effect = { ...once, animation: { zoom: keysAt([0, 1], [4, 2]) }, animationDuration: 4 };
-  commit();
-  expect(peer!().effect).toMatchObject(ways[1]!);
-  expect(peer!().effect.animation).toBeUndefined();
+  for (const keys of [{ animation: { zoom: keysAt([0, 1], [4, 2]) }, animationDuration: 4 }, {}]) {
+    main!().effect = { ...once, ...keys };
+    commit();
+    expect(peer!().effect).toMatchObject(ways[1]!);
+    expect(peer!().effect.animation).toBeUndefined();
+  }
   main!().effect.animation = { zoom: keysAt([0, 1], [4, 5]) };
   commit();
   expect(peer!().effect.animation).toEqual(main!().effect.animation);
+  expect(peer!().effect.repeat).toBeUndefined();
 });
 
 test('a zoom keeps its own keys when another one gets a key on its way, and loses that again', () => {

@@ -29,9 +29,12 @@ export function shareKeys(before: Effect, after: Effect, { effect, ...range }: E
     if (keys?.length) animation[channel] = keys;
   }
   const { animationDuration } = measured;
+  const isKeyed = Boolean(effect.animation);
   delete effect.animation;
   delete effect.animationDuration;
   if (!Object.keys(animation).length) return;
+  // It would play the keys at other times than they have.
+  if (!isKeyed && !after.repeat) delete effect.repeat;
   Object.assign(effect, { animation }, animationDuration !== undefined && { animationDuration });
 }
 

@@ -27,9 +27,6 @@ import { timedCopy } from './sides.ts';
 /** Sums have rounding errors. */
 export const exactly = (time: number) => roundTo(time, 1e9);
 
-/** The ids of a clip's effects that stay with its beginning though that plays another second of its content. */
-export type Staying = ReadonlyMap<string, ReadonlySet<string>>;
-
 interface Change {
   clip: Layer;
   like: Layer;
@@ -38,15 +35,11 @@ interface Change {
 }
 
 /** `wanted` holds clips with the times that those of their ids get. Clips hold their effects here. Changes the project. */
-export function giveTimes(
-  project: Project,
-  wanted: ReadonlyMap<string, Layer>,
-  staying: Staying = new Map(),
-): void {
+export function giveTimes(project: Project, wanted: ReadonlyMap<string, Layer>): void {
   if (!wanted.size) return;
   const clips = project.layers.filter(({ id }) => wanted.has(id));
   // Who has put a clip into a group has it move along with that first.
-  for (const level of levelsOf(project, clips)) giveLevel(project, level, { wanted, staying });
+  for (const level of levelsOf(project, clips)) giveLevel(project, level, wanted);
 }
 
 /** Clips by how many groups are around them. */
@@ -60,12 +53,7 @@ export function levelsOf(project: Project, clips: readonly Layer[]): Layer[][] {
   return levels;
 }
 
-interface Given {
-  wanted: ReadonlyMap<string, Layer>;
-  staying: Staying;
-}
-
-function giveLevel(project: Project, clips: readonly Layer[], { wanted, staying }: Given): void {
+function giveLevel(project: Project, clips: readonly Layer[], wanted: ReadonlyMap<string, Layer>): void {
   const changes = clips.flatMap((clip): Change[] => {
     const like = wanted.get(clip.id)!;
     if (projectEqual(timesOf(clip), timesOf(like))) return [];
@@ -79,7 +67,7 @@ function giveLevel(project: Project, clips: readonly Layer[], { wanted, staying 
   const alone = { ...project, tracks: [] };
   for (const change of changes) {
     const { clip, like, now, next } = change;
-    if (!isGroup(clip)) moveContents(change, project.fps, staying.get(clip.id));
+    if (!isGroup(clip)) moveContents(change, project.fps);
     const was = { start: timeIn(next, now.from), end: timeIn(next, now.to) };
     clip.timing = clone(like.timing!);
     const span = clipSpan(clip, projectSeconds(project));
@@ -113,11 +101,7 @@ export function groupedCopy(clip: Layer): Layer {
   };
 }
 
-function moveContents(
-  { clip, like, now, next }: Change,
-  fps: number,
-  staying: ReadonlySet<string> | undefined,
-): void {
+function moveContents({ clip, like, now, next }: Change, fps: number): void {
   const isFaster = Math.abs(now.rate - next.rate) > SAME_TIME;
   const delta = timeIn(next, now.from) - now.span.start;
   const factor = now.rate / next.rate;
@@ -126,8 +110,7 @@ function moveContents(
     const { preset } = range.effect;
     const isEdge = preset === 'enter' || preset === 'exit';
     if (!isFaster || isEdge) {
-      const way = staying?.has(range.id) ? next.span.start - now.span.start : delta;
-      if (way) shiftSpan(range, way, exactly);
+      if (delta) shiftSpan(range, delta, exactly);
     } else if (range.end !== null) {
       range.effect = scaledKeys(range, fps);
       const [from, to] = [moved(range.start), moved(range.end)];

@@ -2,13 +2,12 @@
 import { clamp } from '../base/checks.ts';
 import { setTimes, timesOf } from '../clips/clip-times.ts';
 import { clipStart } from '../clips/clips.ts';
-import { contentStart } from '../clips/content.ts';
 import { clipSpan, SAME_TIME, setSpan } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment, MotionWindow } from '../records/effects.ts';
 import type { Layer } from '../records/project.ts';
-import { isSameDelta, speedOf } from './joined-times.ts';
+import { speedOf } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
 export type Speeds = readonly [base: number, local: number, remote: number];
@@ -122,25 +121,6 @@ function settleRange(
   if (isKept) takeTime(other, own);
   if (isKept || isLeft) takeTime(range!, own);
 }
-
-/**
- * The effects that one side has left as far behind the beginning of their clip as they were though that plays another second of its content by
- * now, as agents do.
- */
-export function stayingRanges(clip: Layer, like: Layer): ReadonlySet<string> {
-  const isSlipped = !isSameDelta(contentStart(clip), contentStart(like));
-  const now = isSlipped ? byId(like.effects ?? []) : new Map<string, EffectSegment>();
-  const delta = clipStart(like) - clipStart(clip);
-  const isLeft = (range: EffectSegment) =>
-    now.has(range.id) && isSameTime(shiftedBy(range, delta), now.get(range.id)!);
-  return new Set((clip.effects ?? []).flatMap((range) => (isLeft(range) ? range.id : [])));
-}
-
-const shiftedBy = (range: EffectSegment, delta: number): EffectSegment => ({
-  ...range,
-  start: range.start + delta,
-  end: range.end === null ? null : range.end + delta,
-});
 
 const near = (one: number | null | undefined, other: number | null | undefined, by = 0) =>
   one === other || Math.abs((one ?? Infinity) - (other ?? Infinity)) < 1e-4 + by;

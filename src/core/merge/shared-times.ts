@@ -16,7 +16,6 @@ import {
   settleRanges,
   showHidden,
   speedsOf,
-  stayingRanges,
   takeAlong,
   takeTimes,
 } from './settled-ranges.ts';
@@ -76,13 +75,7 @@ export function shareTimes(
     const speeds = unsettled.map((copies) => earlier.get(copies[0]?.id ?? '') ?? speedsOf(copies));
     const hidden = unsettled.map(([clip]) => hiddenOf(clip!));
     const effects = unsettled.map((copies) => copies.map((clip) => clip?.effects ?? []));
-    const staying = new Map(
-      level.flatMap((clip): [string, ReadonlySet<string>][] => {
-        const like = clip.effects?.length && !isGroup(clip) && given.get(clip.id);
-        return like ? [[clip.id, stayingRanges(clip, like)]] : [];
-      }),
-    );
-    if (given.size) for (const side of [remote, local, base]) giveTimes(side, given, staying);
+    if (given.size) for (const side of [remote, local, base]) giveTimes(side, given);
     for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
     for (const [index, copies] of unsettled.entries()) {
       const [clip, ...others] = copies;

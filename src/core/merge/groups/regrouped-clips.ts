@@ -74,10 +74,7 @@ export function partFromGroups(sides: Sides, changes: ReturnType<typeof changedG
   const clips = clipsById(sides);
   const regrouped = regroupedIn(clips);
   for (const { copies } of regrouped) for (const clip of copies) delete clip?.groupId;
-  for (const one of regrouped) {
-    followDisputed(one, sides);
-    followGroups(one, sides, changes);
-  }
+  for (const one of regrouped) followGroups(one, sides, changes);
   return () => {
     for (const { copies, groups } of regrouped) {
       for (const [index, clip] of copies.entries()) {
@@ -105,19 +102,6 @@ function regroupedIn(clips: readonly ReadonlyMap<string, Layer>[]): Regrouped[] 
     );
     return isRegrouped ? [{ copies, groups: copies.map((clip) => clip?.groupId), homes }] : [];
   });
-}
-
-/** What the other side has put into a group that both have moved goes along to where the person has that. */
-function followDisputed({ copies, homes }: Regrouped, sides: Sides): void {
-  const clip = copies[2];
-  if (!clip || homes[2] === homes[0]) return;
-  const groups = sides.flatMap((side) => {
-    const group = byId(side.layers).get(homes[2]!);
-    return group ? timesIn(group, side) : [];
-  });
-  const [was, mine, theirs] = groups;
-  if (!theirs || [mine!, theirs].some((now) => !isOnlyMoved(was!, now) || !deltaOf(was!, now))) return;
-  retimeWith(sides[2], clip, theirs.clip, mine!.clip);
 }
 
 /** A clip goes along with a group that the person has put it into, and has not with one that they have taken it out of. */

@@ -164,25 +164,16 @@ export function pause({ film: whole, part, from, pause: length, isChanged }: Cut
 
 /** Draws the rest of a clip to its earlier part, or to whatever comes before it. Nothing else follows. */
 export function pack(id: string): Edit {
-  const lastBefore = (film: Film, place: Place) =>
-    partsBefore(film, place)
-      .filter(({ isHeld }) => !isHeld)
-      .sort((a, b) => b.from - a.from)[0];
   return (films) => {
     const rest = piecesOf(films[0], id)[0]!;
-    const last = lastBefore(films[0], rest);
-    const gap = gapBeforePart(films[0], rest) * (last ?? rest).rate;
-    const removed = last ? rest.from - contentEnd(last) : 0;
     // What the other side has taken out besides stays open as that has left it.
-    const most = Math.max(gap, removed);
+    const most = gapBeforePart(films[0], rest) * rest.rate;
     for (const film of eachOf(films)) {
       const first = piecesOf(film, id)[0]!;
       const earlier = partsBefore(film, first);
       const isLater = (place: Place) =>
         place.family === first.family && place.track === first.track && !earlier.includes(place);
-      // What was taken out played as fast as the part before it.
-      const { rate } = lastBefore(film, first) ?? first;
-      shift(film, -Math.min(most / rate, gapBeforePart(film, first)), isLater);
+      shift(film, -Math.min(most / first.rate, gapBeforePart(film, first)), isLater);
     }
   };
 }

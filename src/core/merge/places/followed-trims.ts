@@ -78,15 +78,14 @@ export function alongsOf(
     return 2 * told.filter(isTold).length - told.length;
   };
   const [own, all] = [false, true].map(scoreOf) as [number, number];
-  const hasStayed = ({ id, start }: Place) => isPushed(places.get(id)!.start - start);
   const hasFilm = inPlace.some(({ was }) => was.heard === undefined);
   return trimmed.map(([id, change]) => {
     const one = inPlace.find(({ was }) => was.id === id);
     if (!one) return trim(id, change, isFirst);
     const isOwn = (track: string) => track === one.was.track;
     const isAlong = (track: string) => isOwn(track) || leaderOf({ track }, one) === one;
-    // Who has drawn a clip back to where it began draws all that follows, too, but for a sound without its film, and for what has stayed.
-    const isDrawn = change.start && !change.end && !behind(true).some(hasStayed) && hasFilm;
+    // Who has drawn a clip back to where it began draws all that follows, too, but for a sound without its film.
+    const isDrawn = change.start && !change.end && hasFilm;
     const areAlong = isDrawn || (haveMoved ? behind(true).length : Math.max(own, all)) > 0;
     // What the other side has put behind the last clip of a track goes along with the end of that.
     const isLast = hasFilm && !behind(true).length && change.end > 0;

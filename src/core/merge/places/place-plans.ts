@@ -2,7 +2,7 @@
 import { clipEnd, clipStart } from '../../clips/clips.ts';
 import { projectEqual } from '../../document/project-merge.ts';
 import type { Layer, Project } from '../../records/project.ts';
-import { type Cut, partsOf, wholeOf } from '../cuts/cuts-since.ts';
+import { type Cut, wholeOf } from '../cuts/cuts-since.ts';
 import { isSameDelta } from '../joined-times.ts';
 import { isSoundOf, unplaced } from '../shared-deletions.ts';
 import { byId, clipsById } from '../sides.ts';
@@ -36,8 +36,6 @@ export interface Plan {
   slipped: ReadonlySet<string>;
   /** Whether the other side has met this one's save: then all is done there already. */
   isMet: boolean;
-  /** Whether clips were trimmed before all else, if any were. */
-  trimsFirst: boolean | undefined;
   /** Whether clips got their speeds before they were trimmed. */
   areSpeedsFirst: boolean;
   /** The clips that were taken out of groups before all else. */
@@ -257,10 +255,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     mostStrays: Math.min(most, MOST_EDITS),
   });
   if (!settled) return undefined;
-  // What lies earlier than before was not pushed there.
-  const isLater = (id: string) => changes.get(id)!.delta > 0;
-  if (rooms.length && settled.strays.length === work.moved.size && !settled.strays.some(isLater))
-    return undefined;
+  if (rooms.length && settled.strays.length === work.moved.size) return undefined;
   const last = [
     ...free.map(({ id }) => take(id, { open: undefined, onAll: false, isKept: kept.has(id), isFirst })),
     ...(areRoomsFirst ? [] : [...early.map(put), ...makes]),
@@ -313,7 +308,6 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     sounds: plain.filter(besideOf).length,
     families: new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]),
     isIdle: edits.length === plain.length + homes.size,
-    trimsFirst: trims.length || joins.length ? trimsFirst : undefined,
     areSpeedsFirst: history.areSpeedsFirst === true || !trimsFirst,
     moved,
     movedAlone: new Set([...moved].filter(isAlone)),
@@ -457,18 +451,10 @@ function workedOn(
     Set<unknown>,
     Set<unknown>,
   ];
-  const lengthOf = (...clips: Layer[]) =>
-    clips.reduce((sum, clip) => sum + clipEnd(clip) - clipStart(clip), 0);
-  const lookOf = ({ video, name: _, autoName: __, partOf: ___, ...clip }: Layer) =>
-    unplaced({ ...clip, id: '', name: '', ...(video && { video: { ...video, start: 0, end: 0 } }) });
-  const isOnlyCut = (was: Layer) => {
-    const parts = cut.has(was.id) ? partsOf(other, was.id) : [];
-    const isAlike = (clip: Layer) => projectEqual(lookOf(clip), lookOf(was));
-    return isSameDelta(lengthOf(...parts), lengthOf(was)) && parts.every(isAlike);
-  };
+  const lengthOf = (clip: Layer) => clipEnd(clip) - clipStart(clip);
   const isWorkedOn = ({ id }: Place) => {
     const [was, is] = [before.get(id), now.get(id)];
-    if (!was || isOnlyCut(was)) return false;
+    if (!was) return false;
     if (!is) return cut.has(id);
     const isSameLength = isSameDelta(lengthOf(was), lengthOf(is));
     return !isSameLength || (!left.has(id) && !projectEqual(unplaced(was), unplaced(is)));

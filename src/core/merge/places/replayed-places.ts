@@ -66,12 +66,7 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
         b!.rooms - a!.rooms ||
         a!.cost - b!.cost,
     )
-    .flatMap((some) => {
-      // Where both have trimmed clips, they may have done so at the same time.
-      const others = known.find((one) => one !== some)!;
-      const isAlike = ({ trimsFirst }: Plan) => others.some((plan) => plan.trimsFirst === trimsFirst);
-      return some.toSorted((a, b) => Number(isAlike(b)) - Number(isAlike(a)));
-    });
+    .flat();
   const met = plans.filter(({ isMet }) => isMet).sort((a, b) => a.cost - b.cost);
   const tried: Try[] = [];
   for (const plan of met.length ? met.slice(0, 1) : plans) {
@@ -191,16 +186,6 @@ function tryPlan(
   const parts = other.layers.flatMap((clip) => (released.has(familyOf(clip)) ? clip.id : []));
   const films = [first, new Film(openFilm(other, base, parts))] as const;
   const old = byId(base.layers);
-  // Where the other side has moved a group, or made it faster, nobody can tell whether what was taken out of it goes along first. What has only
-  // made room did so with that, too.
-  const groups = new Set([...released].map((id) => old.get(id)?.groupId));
-  const isChanged = (clip: Layer) => {
-    if (!groups.has(clip.id)) return false;
-    const [was, is] = [timesIn(old.get(clip.id)!, base), timesIn(clip, other)];
-    const isPushed = moved !== undefined && !moved.has(clip.id);
-    return !isSameDelta(was.rate, is.rate) || !(isPushed || isSameDelta(deltaOf(was, is), 0));
-  };
-  if (released.size && other.layers.some(isChanged)) return undefined;
   // What the other side has put into a group lies where that does.
   if (families.size && other.layers.some(({ id, groupId }) => groupId && families.has(id))) return undefined;
   // Each half of a new group holds its clips.

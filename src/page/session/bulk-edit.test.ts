@@ -274,6 +274,23 @@ test('a zoom keeps its own keys when another one gets a key on its way, and lose
   }
 });
 
+test('zooms keep their own sizes at keys that another one moves, or that stay where it gets or changes others', () => {
+  const ends = [2, 3].map((last) => ({
+    animation: { zoom: keysAt([0, 1], [4, last]) },
+    animationDuration: 4,
+  }));
+  const [main, peer] = pickRanges('zoom', ...ends);
+  const become = (own: Keyframe<number>[], wanted: Keyframe<number>[]) => {
+    main!().effect.animation = { zoom: own };
+    commit();
+    expect(peer!().effect.animation).toEqual({ zoom: wanted });
+  };
+  become(keysAt([0, 1], [3, 2]), keysAt([0, 1], [3, 3]));
+  become(keysAt([0, 1], [1, 5], [3, 2]), keysAt([0, 1], [1, 5], [3, 3]));
+  become(keysAt([0, 4], [1, 5], [3, 2]), keysAt([0, 4], [1, 5], [3, 3]));
+  become(keysAt([0, 4], [3, 2]), keysAt([0, 4], [3, 3]));
+});
+
 test('zooms that give up their keys together keep their own sizes at both ends', () => {
   const ends = [2, 3].map((last) => ({ animation: { zoom: keysAt([0, 1], [2, 5], [4, last]) } }));
   const [main, peer] = pickRanges('zoom', ...ends);

@@ -13,7 +13,10 @@ import { isOneOf } from '#core/graphics/value-forms.ts';
 import type { AnimationChannel, Effect, EffectSegment, Keyframe } from '#core/records/effects.ts';
 import { session } from './session.ts';
 
-/** Gives a range the keys of those channels that go another way than before. It keeps its others, at their moments. */
+/**
+ * Gives a range the keys of those channels that go another way than before. It keeps its others, at their moments, and its own values
+ * at keys that have only moved, or stayed.
+ */
 export function shareKeys(before: Effect, after: Effect, { effect, ...range }: EffectSegment): void {
   const changed = channelsOf(after.preset).filter((channel) => !goesOn(before, after, channel));
   if (!changed.length) return;
@@ -23,10 +26,9 @@ export function shareKeys(before: Effect, after: Effect, { effect, ...range }: E
   const factor = scaleOf(measured) / scaleOf(effect);
   const animation: Partial<Record<AnimationChannel, Keyframe[]>> = {};
   for (const channel of channelsOf(after.preset)) {
-    const keys = changed.includes(channel)
-      ? clone(after.animation?.[channel])
-      : effect.animation?.[channel]?.map((key) => ({ ...key, time: key.time * factor }));
-    if (keys?.length) animation[channel] = keys;
+    const own = keysOf(effect, channel).map((key) => ({ ...key, time: key.time * factor }));
+    const keys = changed.includes(channel) ? keptValues(own, before, after, channel) : own;
+    if (keys.length) animation[channel] = keys;
   }
   const { animationDuration } = measured;
   const isKeyed = Boolean(effect.animation);
@@ -38,19 +40,42 @@ export function shareKeys(before: Effect, after: Effect, { effect, ...range }: E
   Object.assign(effect, { animation }, animationDuration !== undefined && { animationDuration });
 }
 
+const keysOf = ({ animation }: Effect, channel: AnimationChannel): readonly Keyframe[] =>
+  animation?.[channel] ?? [];
+
+function keptValues(
+  own: readonly Keyframe[],
+  before: Effect,
+  after: Effect,
+  channel: AnimationChannel,
+): Keyframe[] {
+  const [old, now] = [keysOf(before, channel), keysOf(after, channel)];
+  return now.map((key, index) => {
+    const former = old.length === now.length ? old[index] : old.find(({ time }) => time === key.time);
+    if (!own.length || former?.value !== key.value) return clone(key);
+    const mine = own.find(({ time }) => Math.abs(time - former.time) < 1e-6);
+    return { ...key, value: mine?.value ?? valueOn(own, channel, former.time) };
+  });
+}
+
+function valueOn(keys: readonly Keyframe[], channel: AnimationChannel, time: number): Keyframe['value'] {
+  const way = { animation: { [channel]: keys } };
+  return isOneOf(colorChannels, channel)
+    ? animatedColor(way, channel, time, '', 0)
+    : animatedValue(way, channel, time, 0, 0);
+}
+
 /** Whether a channel only got or lost keys that lie on its way, as the others of a look do with each new key. */
-function goesOn(before: Effect, { animation }: Effect, channel: AnimationChannel): boolean {
-  const old = before.animation?.[channel] ?? [];
-  const now = animation?.[channel] ?? [];
+function goesOn(before: Effect, after: Effect, channel: AnimationChannel): boolean {
+  const [old, now] = [keysOf(before, channel), keysOf(after, channel)];
   if (!now.length) return !old.length;
   const [fewer, more] = old.length < now.length ? [old, now] : [now, old];
   if (!fewer.every((key) => more.some((other) => projectEqual(key, other)))) return false;
-  const way = { animation: { [channel]: fewer.length ? fewer : simpleWay(before, channel, now) } };
-  return more.every(({ time, value }) =>
-    isOneOf(colorChannels, channel)
-      ? animatedColor(way, channel, time, '', 0) === value
-      : Math.abs(animatedValue(way, channel, time, 0, 0) - Number(value)) < 1e-6,
-  );
+  const way = fewer.length ? fewer : simpleWay(before, channel, now);
+  return more.every(({ time, value }) => {
+    const passed = valueOn(way, channel, time);
+    return passed === value || Math.abs(Number(passed) - Number(value)) < 1e-6;
+  });
 }
 
 /** The way that the settings without keys describe. What they leave open stays as it is. */

@@ -172,9 +172,22 @@ test.each([
   const later = placed('two', 4, 6, next).flatMap(({ groupId: _group, ...one }) => (one.group ? [] : one));
   later[0]!.trackId = 'row';
   openProject([...placed('one', 0, 4, film), ...later], { durationInFrames: 12 * FPS });
+  const begin = { seen: [expect.closeTo(10)], heard: [expect.closeTo(10)] };
+  const before = savable(session.state);
   copyLastStep().change(edit);
   expect(recordEdit()).toBe(true);
-  expect(played()[2 * FPS]).toEqual({ seen: [expect.closeTo(10)], heard: [expect.closeTo(10)] });
+  expect(played()[2 * FPS]).toEqual(begin);
+  // Also a silent one, of a film that runs backwards meanwhile.
+  openProject(before.layers, before);
+  for (const change of [
+    () => changeLiveVideo('two-film', { reverse: true }),
+    edit,
+    () => changeLiveVideo('two-film', { reverse: undefined }),
+  ]) {
+    change();
+    recordEdit();
+  }
+  expect(played()[2 * FPS]).toEqual(begin);
 });
 
 test.each<[string, VideoPatch, number[]]>([

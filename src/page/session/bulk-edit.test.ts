@@ -301,6 +301,17 @@ test('zooms that give up their keys together keep their own sizes at both ends',
   expect(peer!().effect.animation).toBeUndefined();
 });
 
+test('a look keeps its own colour when a key of another one moves, at which that colour stays the same', () => {
+  const [main, peer] = pickRanges('shapeStyle');
+  for (const middle of [2, 3]) {
+    const shapeFillOpacity = keysAt([0, 1], [middle, 0.5], [4, 1]);
+    const shapeFillColor = shapeFillOpacity.map((key) => ({ ...key, value: '#ffffff' }));
+    Object.assign(main!().effect, { animation: { shapeFillOpacity, shapeFillColor }, animationDuration: 4 });
+    commit();
+    expect(peer!().effect.animation).toEqual({ shapeFillOpacity });
+  }
+});
+
 test('a change of colour that begins on several shapes begins with the own colour of each, and leaves keys alone', () => {
   const colors = { a: '#ffffff', b: '#ff0000' };
   const dimensions = { width: 100, height: 100 };

@@ -50,6 +50,9 @@ function keptValues(
   channel: AnimationChannel,
 ): Keyframe[] {
   const [old, now] = [keysOf(before, channel), keysOf(after, channel)];
+  // All values of a look get keys at the same moments, also those that nobody changes.
+  const isStill = old.length > 0 && [...old, ...now].every(({ value }) => value === old[0]!.value);
+  if (!own.length && isStill) return [];
   return now.map((key, index) => {
     const former = old.length === now.length ? old[index] : old.find(({ time }) => time === key.time);
     if (!own.length || former?.value !== key.value) return clone(key);

@@ -296,23 +296,31 @@ test('who gives up a number that an agent has set meanwhile gets the agent’s, 
   const service = await serve();
   const page = await openServed(editor, service);
   await page.click('[data-group="basic"]');
-  // The agent is just ahead of the save.
-  await page.route(
-    `${service.base}project*`,
-    async (route) => {
-      await patch(service, [place('b', { x: 50 })], '--no-wait');
-      await route.continue();
-    },
-    { times: 1 },
-  );
-  await page.click('#x');
-  await page.keyboard.type('7');
   const badge = page.locator('.conflict-badge');
-  await badge.waitFor();
-  await page.keyboard.press('Escape');
-  await badge.waitFor({ state: 'hidden' });
-  await eventually(async () => expect(await page.inputValue('#x')).toBe('50'));
-  expect(placeOnDisk(service, 'b')).toMatchObject({ x: 50 });
+  for (const [x, isEarly] of [
+    [50, false],
+    [60, true],
+  ] as const) {
+    // The agent is just ahead of the save.
+    await page.route(
+      `${service.base}project*`,
+      async (route) => {
+        await patch(service, [place('b', { x })], '--no-wait');
+        if (isEarly) await page.keyboard.press('Escape');
+        await route.continue();
+      },
+      { times: 1 },
+    );
+    await page.click('#x');
+    await page.keyboard.type('7');
+    if (!isEarly) {
+      await badge.waitFor();
+      await page.keyboard.press('Escape');
+    }
+    await eventually(async () => expect(await page.inputValue('#x')).toBe(String(x)));
+    await badge.waitFor({ state: 'hidden' });
+    expect(placeOnDisk(service, 'b')).toMatchObject({ x });
+  }
 });
 
 test('a title gets the words that the person types and the larger letters that an agent gives it meanwhile', async () => {

@@ -60,6 +60,8 @@ export interface Bridge extends MediaCache {
   behind: boolean;
   /** A field may have changed the document without an undo step, or the disk holds such a change. */
   typed: boolean;
+  /** The last save took a value that the person might yet give up. */
+  isTypedSaved: boolean;
   /** The undo step that was live when saving was last tried; null with something typed since. */
   tried: HistoryEntry | null;
   /** The save of which nobody knows whether it arrived, with the version that it was made for. */
@@ -130,6 +132,7 @@ export function createBridge(
     pending: new Map(),
     behind: false,
     typed: false,
+    isTypedSaved: false,
     tried: null,
     unanswered: null,
     historyDue: false,

@@ -56,7 +56,8 @@ export async function refreshConflicts(): Promise<void> {
 /** Who gives up a typed value wants nothing there any more, and what somebody else has set meanwhile counts. */
 async function leaveGivenUp(b: Bridge, known: ReadonlySet<string>): Promise<void> {
   const isTyped = isValueTyped();
-  const disputed = b.conflicts.filter(({ key }) => typed.has(key) || (isTyped && !known.has(key)));
+  const isOfTyped = isTyped || b.isTypedSaved;
+  const disputed = b.conflicts.filter(({ key }) => typed.has(key) || (isOfTyped && !known.has(key)));
   const givenUp = disputed.filter(({ base, mine }) => !isTyped && projectEqual(base, mine));
   const isDecided = !isTyped && !hasUnsaved(b);
   typed = new Set(isDecided ? [] : disputed.map(({ key }) => key));

@@ -5,7 +5,7 @@ import { offerCopy } from '../files/save.ts';
 import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { activeElement } from '../kit/elements.ts';
 import { gestureIdle, gestureRuns } from '../kit/gesture-idle.ts';
-import { isTyping } from '../kit/typing.ts';
+import { isTyping, isValueTyped } from '../kit/typing.ts';
 import { dirty, flushTextCommit, markSaved } from '../session/history/history.ts';
 import { currentEntry } from '../session/history/history-list.ts';
 import { panels } from '../session/panels.ts';
@@ -121,6 +121,7 @@ async function saveOnly(b: Bridge, { whole = false } = {}): Promise<void> {
     const began = performance.now();
     // Only then does the page know what is its own on the disk: else an edit that was undone since would come back.
     if (b.unanswered?.version === b.version) await deliver(b, b.unanswered.save);
+    b.isTypedSaved = isValueTyped();
     await deliver(b, await prepareSave(b, { whole }));
     saveMs = performance.now() - began;
     // The status line may still say the opposite.

@@ -290,10 +290,20 @@ function sharePaces(sides: Sides): void {
     if (parts.every(({ length }) => length) && !others.length && parts.some(isWhole)) rates.set(clip, rate!);
   }
   for (const clips of together([...rates.keys()])) {
-    const old = clips.map(timedCopy);
+    const [old, { layers }] = [clips.map(timedCopy), base];
     for (const clip of clips) playInPlace(base, clip.id, rates.get(clip)!);
     const late = clipEnd(byId(base.layers).get(old[0]!.id)!) - clipEnd(old[0]!);
-    shiftClips(base, followingEnds(sides, old, late).shifts);
+    const { shifts } = followingEnds(sides, old, late);
+    const shifted = new Set(shifts.map(({ clip }) => clip));
+    // Both have drawn it along, but one of them has left others on its track, as in a new group: then each clip is merged by itself.
+    const isLeft = (clip: Layer) =>
+      !shifted.has(clip) &&
+      clipStart(clip) > clipEnd(old[0]!) - SAME_TIME &&
+      now.every(
+        (known) => known.has(clip.id) && isSameDelta(clipStart(known.get(clip.id)!) - clipStart(clip), late),
+      );
+    if (!outside(base).some(isLeft)) shiftClips(base, shifts);
+    else base.layers = layers;
   }
 }
 

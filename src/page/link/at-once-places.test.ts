@@ -1865,4 +1865,13 @@ testMerges([
       agent('extend', { clip: 'take2-film-audio', edge: 'start', to: 29.6 }),
     ],
   },
+  {
+    name: 'what follows a take that both make faster moves once though the person has put the next one into a group',
+    layers: takes,
+    local: [
+      person('group', { clips: ['take0', 'take2'], id: 'group' }),
+      person('speed', { clip: 'take1-audio', speed: 2 }),
+    ],
+    remote: [{ ...agent('speed', { clip: 'take1', speed: 2 }), isByHand: true }],
+  },
 ]);

@@ -1,6 +1,8 @@
 /** A person and an agent at the same project at once: the page, the service and the tool as they are shipped. */
+
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
 import { wavBytes } from '#core/formats/wav.ts';
@@ -297,6 +299,12 @@ test('who gives up a number that an agent has set meanwhile gets the agent’s, 
   const page = await openServed(editor, service);
   await page.click('[data-group="basic"]');
   const badge = page.locator('.conflict-badge');
+  // The page hears of what is disputed when it has saved again.
+  await page.route(`${service.base}conflicts*`, async (route) => {
+    const response = await route.fetch();
+    await setTimeout(300);
+    await route.fulfill({ response });
+  });
   for (const [x, isEarly] of [
     [50, false],
     [60, true],

@@ -60,7 +60,7 @@ export interface Bridge extends MediaCache {
   behind: boolean;
   /** A field may have changed the document without an undo step, or the disk holds such a change. */
   typed: boolean;
-  /** The last save took a value that the person might yet give up. */
+  /** A save took a value that the person might yet give up, and what is disputed since isn't known. */
   isTypedSaved: boolean;
   /** The undo step that was live when saving was last tried; null with something typed since. */
   tried: HistoryEntry | null;

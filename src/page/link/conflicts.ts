@@ -24,7 +24,7 @@ import { messageForPeople } from '../session/refusals.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { frameLabel } from '../session/time-format.ts';
-import { type Bridge, bridge } from './bridge.ts';
+import { bridge } from './bridge.ts';
 import { isNotFound } from './client.ts';
 import { type ConflictPreview, type ConflictTray, createConflictTray } from './conflict-tray.ts';
 import { conflictValues, nameOfItem } from './conflict-value.ts';
@@ -43,25 +43,30 @@ let typed: ReadonlySet<string> = new Set();
 
 export async function refreshConflicts(): Promise<void> {
   const b = bridge;
+  if (!b) return;
+  const isOfTyped = b.isTypedSaved;
+  // A save that is on its way may yet bring some.
+  if (!session.saving) b.isTypedSaved = false;
   // A service that can't tell leaves everything as it is.
-  const list = await b?.client.conflicts().catch(() => null);
-  if (!b || !list || bridge !== b) return;
+  const list = await b.client.conflicts().catch(() => null);
+  if (!list || bridge !== b) return;
   const known = new Set(b.conflicts.map(({ key }) => key));
   b.conflicts = list.conflicts ?? [];
   b.resolved = list.resolved ?? [];
   showConflicts(b.conflicts);
-  await leaveGivenUp(b, known);
+  const disputed = b.conflicts.filter(
+    ({ key }) => typed.has(key) || ((isOfTyped || isValueTyped()) && !known.has(key)),
+  );
+  typed = new Set(disputed.map(({ key }) => key));
+  await leaveGivenUp(disputed);
 }
 
 /** Who gives up a typed value wants nothing there any more, and what somebody else has set meanwhile counts. */
-async function leaveGivenUp(b: Bridge, known: ReadonlySet<string>): Promise<void> {
-  const isTyped = isValueTyped();
-  const isOfTyped = isTyped || b.isTypedSaved;
-  const disputed = b.conflicts.filter(({ key }) => typed.has(key) || (isOfTyped && !known.has(key)));
-  const givenUp = disputed.filter(({ base, mine }) => !isTyped && projectEqual(base, mine));
-  const isDecided = !isTyped && !hasUnsaved(b);
-  typed = new Set(isDecided ? [] : disputed.map(({ key }) => key));
-  for (const conflict of givenUp) await resolveConflict(conflict, 'theirs');
+async function leaveGivenUp(conflicts: readonly StoredConflict[]): Promise<void> {
+  if (isValueTyped()) return;
+  for (const conflict of conflicts) {
+    if (projectEqual(conflict.base, conflict.mine)) await resolveConflict(conflict, 'theirs');
+  }
 }
 
 export function showConflicts(conflicts: readonly StoredConflict[]): void {

@@ -121,7 +121,7 @@ async function saveOnly(b: Bridge, { whole = false } = {}): Promise<void> {
     const began = performance.now();
     // Only then does the page know what is its own on the disk: else an edit that was undone since would come back.
     if (b.unanswered?.version === b.version) await deliver(b, b.unanswered.save);
-    b.isTypedSaved = isValueTyped();
+    b.isTypedSaved ||= isValueTyped();
     await deliver(b, await prepareSave(b, { whole }));
     saveMs = performance.now() - began;
     // The status line may still say the opposite.

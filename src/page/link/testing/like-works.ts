@@ -90,8 +90,9 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     ];
   }
   // Another file begins there with its first picture, as if the clip had been moved, and its effects back.
-  if (work.args.edge === 'start' && clipIn(own, clip)?.src !== clipIn(before, clip)?.src) {
-    const { start: first, end: last } = clipContent(clipIn(before, clip)!, Infinity);
+  const old = clipIn(before, clip);
+  if (work.args.edge === 'start' && old && clipIn(own, clip)?.src !== old.src) {
+    const { start: first, end: last } = clipContent(old, Infinity);
     const by = work.args.to - first;
     // What follows has gone along, as if it had been ended earlier.
     const [moved] =

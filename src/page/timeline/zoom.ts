@@ -51,6 +51,8 @@ interface ZoomSession {
   clientX: number | undefined;
   /** The time under the point at the last paint. */
   anchor: { at: number; clientX: number } | null;
+  /** How far the view was scrolled then. */
+  scrolled: number;
 }
 
 let current: ZoomSession | null = null;
@@ -125,6 +127,7 @@ function startSession(win: Window, { width }: TimelineBox): ZoomSession {
     dirty: false,
     clientX: undefined,
     anchor: null,
+    scrolled: control('effectTimeline').scrollLeft,
   };
 }
 
@@ -152,6 +155,7 @@ export function paintTimelineZoom(): void {
   root.scrollLeft = Math.max(0, wanted);
   space.painted = space.zoom;
   const scrolled = root.scrollLeft;
+  current.scrolled = scrolled;
   // Where the view ends it can't scroll on: from there another time is under the point.
   const isKept = Math.abs(scrolled - wanted) <= 1;
   current.anchor = { at: isKept ? at : (clientX - origin + scrolled) / perSecond, clientX };
@@ -173,7 +177,9 @@ function finishTimelineZoom(): void {
   }
   const began = performance.now();
   const root = control('effectTimeline');
-  const anchor = current?.anchor;
+  // Who has scrolled on since the last frame stays there.
+  const hasScrolled = Math.abs(root.scrollLeft - (current?.scrolled ?? 0)) > 1;
+  const anchor = hasScrolled ? null : current?.anchor;
   const box = measureTimeline();
   const origin = (box?.left ?? 0) + root.scrollLeft;
   current = null;

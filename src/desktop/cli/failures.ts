@@ -61,7 +61,7 @@ const NEXT = new Map([
   ],
   [
     'VALIDATION_FAILED',
-    'mend the values that errors names, each with what is allowed there; vimbrel help effects <preset> and vimbrel schema text (or shape, placement, track) list the fields',
+    'mend the values that errors or diagnostic names, each with what is allowed there; vimbrel help effects <preset> and vimbrel schema text (or shape, placement, track) list the fields',
   ],
   [
     'MEDIA_INVALID',
@@ -127,9 +127,9 @@ export function failureRecord(error: unknown, command?: string): FailureRecord {
     code: code ?? 'COMMAND_FAILED',
     ...details,
   };
+  if (IS_OPEN.has(failure.code)) delete failure.recovery;
   const { next, recovery } = failure;
-  const hasSteps = isRecord(recovery) && recovery.steps !== undefined && !IS_OPEN.has(failure.code);
-  const isHelped = next !== undefined || hasSteps;
+  const isHelped = next !== undefined || (isRecord(recovery) && recovery.steps !== undefined);
   const step = isHelped ? undefined : nextStep(error, failure, command);
   return step === undefined ? failure : { ...failure, next: step };
 }

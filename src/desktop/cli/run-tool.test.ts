@@ -469,7 +469,9 @@ describe('a patch without an editor', () => {
     const refused = { code: 'VALIDATION_FAILED', ok: false, changed: ['clip a'], next };
     expect([exitCode, result]).toMatchObject([1, refused]);
     await connectEditor(service, () => ({}));
-    expect((await run(['patch', patch, '--compare', ...here])).result.next).toEqual(next);
+    const { result: compared } = await run(['patch', patch, '--compare', ...here]);
+    // The project is open already.
+    expect([compared.next, compared.recovery]).toEqual([next, undefined]);
     const early = await run(['patch', '{"op":"move","clip":"a","by":-1}', '--no-compare', ...here]);
     expect(early.result.error).toBe('layers.0.timing is {"start":-1,"end":1}: Invalid time range');
   });

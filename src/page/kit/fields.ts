@@ -11,6 +11,8 @@ import { isBeingTyped, onGivenUp } from './typing.ts';
 export interface Subject<T> {
   /** The live record; null while there is nothing to edit. */
   record(): T | null | undefined;
+  /** What is picked with the record. A pressed button gives them its value also where the record has it already. */
+  others?(): readonly T[];
   /** Shows what was written while the control is still held or typed in. */
   preview(record: T): void;
   /**
@@ -214,9 +216,15 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
   }
   for (const field of table.buttons ?? []) {
     const group = find(field.id);
+    const forAll: ButtonsField<T> = {
+      ...field,
+      write(record, value) {
+        for (const each of [record, ...(subject.others?.() ?? [])]) field.write(each, value);
+      },
+    };
     group.addEventListener('click', ({ target }) => {
       const button = isElement(target) && target.closest<HTMLElement>('[data-value]');
-      if (button) write(field, button.dataset.value!, true);
+      if (button) write(forAll, button.dataset.value!, true);
     });
     shows.push((record) => showControl(group, stateOf('choice', field, record)));
   }

@@ -31,17 +31,28 @@ const ICONS: Readonly<Record<LampPresetId, string>> = {
   flare: 'focus',
 };
 
+const otherLamps = () =>
+  selectedClipIds().flatMap((id) => {
+    const clip = clipById(id);
+    return clip?.lamp && clip !== active() ? [{ clip, lamp: clip.lamp }] : [];
+  });
+
 /** A copy to write into. The clip's still picture follows only when a value is given. */
 const editedLamp: Subject<Lamp> = {
   record() {
     const lamp = active()?.lamp;
     return lamp && { ...DEFAULT_LAMP, ...lamp };
   },
+  others: () => otherLamps().map(({ lamp }) => lamp),
   preview(lamp) {
     active()!.lamp = lamp;
     draw();
   },
   commit(record) {
+    for (const { clip, lamp } of otherLamps()) {
+      clip.src = rasterLamp(lamp).src;
+      showSource(clip);
+    }
     const { lamp, src } = rasterLamp(record);
     return updateLamp({ ...active()!, lamp, src });
   },
@@ -84,7 +95,7 @@ export function installLampPanel(): () => void {
     texts: [{ id: 'lampColor', read: ({ color }) => color, write: (lamp, color) => change(lamp, { color }) }],
     checks: [lampCheck('lampGhosts', 'ghosts'), lampCheck('lampShow', 'show')],
     buttons: [
-      { id: 'lampLooks', write: (lamp, id) => relook(lamp, id as LampPresetId) },
+      { id: 'lampLooks', write: (lamp, id) => change(lamp, presetLamp(id as LampPresetId)) },
       {
         id: 'lampKind',
         read: ({ kind }) => kind,
@@ -143,17 +154,6 @@ function nameButtons(): void {
     Object.assign(tile, { ariaLabel: label, title: `${label}\n${note}` });
   }
   for (const place of buttons('lampPlaces')) place.textContent = PLACES[place.dataset.value!]!.label;
-}
-
-/** All picked lamps get the whole look, also what the selected one has of it already. */
-function relook(lamp: Lamp, id: LampPresetId): void {
-  change(lamp, presetLamp(id));
-  for (const clip of selectedClipIds().map(clipById)) {
-    if (!clip?.lamp || clip === active()) continue;
-    const { src } = rasterLamp(lamp);
-    Object.assign(clip, { lamp: { ...lamp }, src });
-    showSource(clip);
-  }
 }
 
 /** Throws for a value that no lamp can have. */

@@ -149,13 +149,17 @@ test('lamps that are picked together share what is set in the panel, and get pic
   expect(layer('photo')).toMatchObject({ src });
   expect(layer('photo')).not.toHaveProperty('lamp');
 
+  // The selected one is one already.
+  control('lampKind').querySelector<HTMLElement>('[data-value="glow"]')!.click();
+  expect(layer('other').lamp).toMatchObject({ intensity: 2, kind: 'glow' });
+  expect(layer('other').src).toBe(rasterLamp(layer('other').lamp).src);
+
   control('lampLooks').querySelector<HTMLElement>('[data-value="godrays"]')!.click();
   session.bulkEdit = null;
   expect(layer('other').lamp).toEqual(layer('one').lamp);
   expect(layer('photo')).not.toHaveProperty('lamp');
 
-  stepHistory(-1);
-  stepHistory(-1);
+  for (let step = 0; step < 3; step++) stepHistory(-1);
   await expect.poll(() => layer('other').lamp).toEqual({ ...DEFAULT_LAMP, kind: 'rays' });
 });
 

@@ -4,6 +4,7 @@ import { normalizeLightEffect } from '#core/effects/looks/light.ts';
 import type { ClipLight, Effect } from '#core/records/effects.ts';
 import { patchEffect } from '../../inspector/timing/range-motion.ts';
 import type { Subject } from '../../kit/fields.ts';
+import { bulkEffects } from '../../session/bulk-edit.ts';
 import { editedEffect } from '../../session/commands/subjects.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { lightOf } from './direction.ts';
@@ -14,6 +15,7 @@ export const editedLight: Subject<Effect> = {
     const effect = selectedSegment()?.effect;
     return effect?.preset === 'light' ? effect : null;
   },
+  others: bulkEffects,
 };
 
 /** Changes a light, or throws what is wrong with the change. Settings without a value go. */

@@ -8,7 +8,6 @@ import { showControls, showOptions } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { type ButtonsField, bindFields, type NumberField } from '../../kit/fields.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';
-import { bulkEffects } from '../../session/bulk-edit.ts';
 import { session } from '../../session/session.ts';
 import { installDial } from './dial.ts';
 import { directionOf, lightOf, turnsClockwise } from './direction.ts';
@@ -86,7 +85,7 @@ export function installLightPanel(): () => void {
       {
         id: 'lightLooks',
         read: ({ lightLook = '' }) => lightLook,
-        write: relook,
+        write: applyLook,
       },
       {
         id: 'lightClockwise',
@@ -179,17 +178,13 @@ function modeButtons(id: 'lightAngleMode' | 'lightLevelMode' | 'lightColorMode')
   };
 }
 
-/** All picked lights get the whole look, also what the selected one has of it already. */
-function relook(effect: Effect, look: string): void {
-  for (const light of [effect, ...bulkEffects()]) applyLook(light, look as LightLook);
-}
-
 /** A look replaces the whole light with all its motion. How it fades stays. */
-function applyLook(effect: Effect, lightLook: LightLook): void {
+function applyLook(effect: Effect, look: string): void {
   for (const key of Object.keys(effect)) {
     if (key === 'curve' || (key.startsWith('light') && key !== 'lightFade'))
       Reflect.deleteProperty(effect, key);
   }
+  const lightLook = look as LightLook;
   Object.assign(effect, clone(LIGHT_LOOKS[lightLook].effect), { lightLook });
 }
 

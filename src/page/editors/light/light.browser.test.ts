@@ -175,6 +175,10 @@ test('lights that are picked together get a whole look, and keep the rest of the
   control('lightIntensity').dispatchEvent(new Event('change', { bubbles: true }));
   expect(other.light).toMatchObject({ color: '#0000ff', intensity: 1.5 });
   control('lightLooks').querySelector<HTMLElement>('[data-value="rim"]')!.click();
-  session.bulkEdit = null;
   expect(other.light).toEqual(effect.light);
+  // Nothing changes on the selected one, whose light stands still already.
+  other.lightAngleMode = 'spin';
+  control('lightAngleMode').querySelector<HTMLElement>('[data-value="fixed"]')!.click();
+  session.bulkEdit = null;
+  expect(other.lightAngleMode).toBe('fixed');
 });

@@ -4,7 +4,8 @@ import { t } from '#core/language/i18n.ts';
 import type { Effect, ZoomAnchor } from '#core/records/effects.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
-import { bindFields, type FieldTable, type NumberField } from '../../kit/fields.ts';
+import { bindFields, type FieldTable, type NumberField, type Subject } from '../../kit/fields.ts';
+import { bulkEffects } from '../../session/bulk-edit.ts';
 import { heldRotation, heldZoom } from '../../session/commands/live-edits.ts';
 import { editedEffect } from '../../session/commands/subjects.ts';
 import { active } from '../../session/session.ts';
@@ -35,9 +36,9 @@ export function installMotionPanels(): void {
     element: 'moveOptions',
     sync: (_, range) => showControls(moveStates(range, spanOf(range), editedSide.move)),
   });
-  bindFields(editedEffect, zoomFields);
+  bindFields(pickedEffects, zoomFields);
   bindFields(editedEffect, turnFields);
-  bindFields(editedEffect, moveFields);
+  bindFields(pickedEffects, moveFields);
   for (const effect of ['zoom', 'move'] as const) {
     for (const side of ['from', 'to'] as const) {
       const button = `preview${effect === 'zoom' ? 'Zoom' : 'Move'}${side === 'from' ? 'From' : 'To'}`;
@@ -45,6 +46,8 @@ export function installMotionPanels(): void {
     }
   }
 }
+
+const pickedEffects: Subject<Effect> = { ...editedEffect, others: bulkEffects };
 
 /** Also the size itself is shown: the playhead goes to the end of the range that has it. */
 function zoomSize(id: 'zoomFrom' | 'zoomTo', side: Side): NumberField<Effect> {
@@ -65,13 +68,13 @@ const zoomFields: FieldTable<Effect> = {
   buttons: [
     {
       id: 'zoomAnchor',
-      write: (_, anchor) =>
-        setZoomSize({ zoomAnchor: anchor === 'center' ? undefined : (anchor as ZoomAnchor) }),
+      write: (effect, anchor) =>
+        setZoomSize({ zoomAnchor: anchor === 'center' ? undefined : (anchor as ZoomAnchor) }, effect),
     },
     {
       id: 'zoomQuick',
-      write(_, size) {
-        if (setZoomSize({ zoomTo: Number(size) })) previewSide('zoom', 'to');
+      write(effect, size) {
+        if (setZoomSize({ zoomTo: Number(size) }, effect)) previewSide('zoom', 'to');
       },
     },
   ],
@@ -135,7 +138,10 @@ const turnFields: FieldTable<Effect> = {
     { id: 'rotateQuick', write: (effect, turns) => setTurns(Number(turns) * direction(effect)) },
     {
       id: 'rotatePivot',
-      write: (_, place) => setPivot(...(place.split(',').map(Number) as [x: number, y: number])),
+      write(effect, place) {
+        const [x, y] = place.split(',').map(Number) as [x: number, y: number];
+        for (const each of [effect, ...bulkEffects()]) setPivot(x, y, each);
+      },
     },
   ],
   checks: [{ id: 'rotateHold', write: (_, holds) => setRotate({ rotateHold: holds ? undefined : false }) }],
@@ -151,8 +157,11 @@ const moveFields: FieldTable<Effect> = {
     },
   ],
   buttons: [
-    { id: 'moveDirections', write: (_, angle) => setMove({ moveAngle: Number(angle) }) },
-    { id: 'moveQuick', write: (_, distance) => setMove({ moveDistance: Number(distance) }) },
+    { id: 'moveDirections', write: (effect, angle) => setMove({ moveAngle: Number(angle) }, effect) },
+    {
+      id: 'moveQuick',
+      write: (effect, distance) => setMove({ moveDistance: Number(distance) }, effect),
+    },
   ],
   checks: [{ id: 'moveHold', write: (_, holds) => setMove({ moveHold: holds ? undefined : false }) }],
 };

@@ -58,9 +58,8 @@ export function moveStates({ effect }: EffectSegment, span: number, side: Side):
   };
 }
 
-/** Tells whether the edited effect is a move. */
-export function setMove(patch: MovePatch): boolean {
-  const effect = editingEffect();
+/** Changes a move, by default the edited one. Tells whether it is one. */
+export function setMove(patch: MovePatch, effect = editingEffect()): boolean {
   if (effect?.preset !== 'move') return false;
   patchEffect(effect, patch);
   return true;

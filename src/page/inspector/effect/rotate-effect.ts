@@ -155,13 +155,9 @@ export function setTurns(turns: number): void {
 }
 
 /** Fractions of the picture, from its centre. */
-export function setPivot(x: number, y: number): boolean {
-  return setRotate({
-    rotatePivotX: roundTo(x, 1000),
-    rotatePivotY: roundTo(y, 1000),
-    rotateOriginX: undefined,
-    rotateOriginY: undefined,
-  });
+export function setPivot(x: number, y: number, effect?: Effect): boolean {
+  const pivot = { rotatePivotX: roundTo(x, 1000), rotatePivotY: roundTo(y, 1000) };
+  return setRotate({ ...pivot, rotateOriginX: undefined, rotateOriginY: undefined }, effect);
 }
 
 /** Another speed leaves the turns as they are: the range gets longer or shorter. */

@@ -64,11 +64,10 @@ export function zoomStates({ effect }: EffectSegment, held: number, side: Side):
 }
 
 /**
- * Changes the edited zoom; a keyed one gets a key at the playhead. Tells whether it was changed. The caller commits,
- * refreshes and draws.
+ * Changes a zoom, by default the edited one; where that has keys it gets one at the playhead. Tells whether it was changed. The
+ * caller commits, refreshes and draws.
  */
-export function setZoomSize(patch: ZoomPatch): boolean {
-  const effect = editingEffect();
+export function setZoomSize(patch: ZoomPatch, effect = editingEffect()): boolean {
   const range = motionSegment();
   if (!effect || !range) return false;
   const keyed = keyFramesOf(range, 'zoom');

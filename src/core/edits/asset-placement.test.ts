@@ -80,6 +80,16 @@ test.each<[string, Asset, number, string | undefined, string | [number, number]]
   placed(plan);
 });
 
+test('clips that end between two frames, as after a change of the frame rate, leave room for the next one', () => {
+  for (const end of [31 / 30, 34 / 30]) {
+    const other = testProject([clip('one', 'v', 0, end), clip('two', 'v', end + 2, 9)], {
+      ...{ fps: 24, tracks: [track('v')] },
+    });
+    const room = createAssetPlacementPreview(other)(picture, end, 'v');
+    expect(room).toEqual({ start: Math.round(end * 24) / 24, end: end + 2 });
+  }
+});
+
 test('a clip that reaches past later ones still takes its time', () => {
   const overlapping = testProject([clip('long', 'v', 0, 8), clip('short', 'v', 1, 2)], {
     tracks: [track('v')],

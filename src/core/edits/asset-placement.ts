@@ -9,7 +9,7 @@ import { MAX_SECONDS } from '../base/limits.ts';
 import { clipKind, clipsByTrack, clipTrackId, trackKind } from '../clips/clips.ts';
 import { nameFields } from '../clips/names.ts';
 import { playedStretch } from '../clips/playback.ts';
-import { clipSpan, growProject, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { clipSpan, growProject, leastOverlap, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { GROUP_SOURCE, isGroup, trackParentId } from '../document/group-model.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import { t } from '../language/i18n.ts';
@@ -49,6 +49,7 @@ export function createAssetPlacementPreview(project: Project): PlacementPreview 
   );
   const kinds = new Map(tracks.map((track) => [track.id, trackKind(track, clips.get(track.id))]));
   const assetIds = new Set(assets.map((asset) => asset.id));
+  const slack = leastOverlap(project);
 
   return (asset, time, trackId) => {
     const start = placementTime(time, fps);
@@ -57,11 +58,10 @@ export function createAssetPlacementPreview(project: Project): PlacementPreview 
     }
     if (trackId) checkKind(asset, kinds.get(trackId));
     const taken = occupied.get(trackId ?? '') ?? occupiedTime([]);
-    const next = taken.starts[countBelow(taken.starts, start + SAME_TIME)] ?? MAX_SECONDS;
-    const end = asset.video
-      ? Math.min(MAX_SECONDS, start + playedFrames(clipVideo(asset), fps) / fps)
-      : Math.min(next, start + STILL_SECONDS);
-    if (overlapEnd(taken, { start, end }) !== null) {
+    const next = taken.starts[countBelow(taken.starts, start + slack)] ?? MAX_SECONDS;
+    const wanted = start + placedSeconds(asset, fps);
+    const end = Math.min(asset.video ? MAX_SECONDS : next, wanted);
+    if (overlapEnd(taken, { start: start + slack, end: end - slack }) !== null) {
       throw new Error(t('클립이 겹칩니다. 빈 구간에 놓으세요.'));
     }
     return { start, end };
@@ -104,8 +104,10 @@ function clipVideo(asset: Asset): VideoSettings | undefined {
   };
 }
 
-function playedFrames(video: VideoSettings | undefined, fps: number): number {
-  return video ? playedStretch(video, fps).clipFrames : 0;
+/** How long an asset lies on the timeline where it has room. */
+export function placedSeconds(asset: Asset, fps: number): number {
+  const video = clipVideo(asset);
+  return video ? playedStretch(video, fps).clipFrames / fps : STILL_SECONDS;
 }
 
 /** Without a track the asset gets a new one, in front of all others. */

@@ -5,7 +5,11 @@
 
 import { clipKind } from '#core/clips/clips.ts';
 import type { Span } from '#core/clips/time-span.ts';
-import { createAssetPlacementPreview, type PlacementPreview } from '#core/edits/asset-placement.ts';
+import {
+  createAssetPlacementPreview,
+  type PlacementPreview,
+  placedSeconds,
+} from '#core/edits/asset-placement.ts';
 import type { Asset } from '#core/records/project.ts';
 import { desktop } from '../../kit/desktop.ts';
 import { dragPerformance, operationPerformance } from '../../kit/diagnostics/performance-overlay.ts';
@@ -36,9 +40,6 @@ interface Dragged extends Places {
   readonly samples: number;
 }
 
-/** How long a refused picture is shown, in seconds. */
-const STILL = 3;
-
 let pageSession: string | undefined;
 let dragged: Dragged | null = null;
 let runtimeSamples: object[] = [];
@@ -58,7 +59,7 @@ export function assetLanding(point: DropPoint): Landing {
   // Another edit may have come in between.
   if (dragged.step !== currentStep()) Object.assign(dragged, readPlaces());
   const { asset, landing, targets } = dragged;
-  const length = lengthOf(asset);
+  const length = placedSeconds(asset, session.state.fps);
   const start = dropTime(point, length, targets);
   try {
     const { end } = landing(asset, start, trackUnder(point.target));
@@ -66,12 +67,6 @@ export function assetLanding(point: DropPoint): Landing {
   } catch {
     return { start, end: start + length, blocked: true };
   }
-}
-
-function lengthOf({ video }: Asset): number {
-  if (!video) return STILL;
-  const { start = 0, end, duration = 0, speed = 1 } = video;
-  return ((end ?? duration) - start) / speed;
 }
 
 function currentStep(): object | undefined {
@@ -171,7 +166,7 @@ export function droppedAssetId(data: DataTransfer | null): string | null {
 /** Places an asset where its drag has shown it. Beside all tracks it gets a new one. */
 export function dropOnTimeline(id: string, point: DropPoint): void {
   const asset = session.state.assets?.find((record) => record.id === id);
-  const at = dropTime(point, asset && lengthOf(asset));
+  const at = dropTime(point, asset && placedSeconds(asset, session.state.fps));
   panels.library?.placeAsset(id, { at, trackId: trackUnder(point.target) ?? undefined });
 }
 

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { clipKind, clipTrackId } from '#core/clips/clips.ts';
-import { PNG, randomSource, WAV } from '#core/document/testing.ts';
+import { MP4, PNG, randomSource, WAV } from '#core/document/testing.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import type { Asset, Layer, VideoSettings } from '#core/records/project.ts';
 import { control, popups, qs } from '../../kit/elements.ts';
@@ -150,6 +150,19 @@ test('a photo joins the clip that it is dropped behind, though another one ends 
   const clientX = left + (width * 2.06) / timelineSeconds();
   dropOnTimeline('photo', { target: bar('a').closest('.timeline-track'), clientX, altKey: false });
   expect(session.state.layers.find(({ name }) => name === 'photo')!.timing).toEqual({ start: 2, end: 5 });
+});
+
+test('a film whose length is no whole number of frames ends just where the next clip begins', () => {
+  const length = 1.32;
+  openWithAssets([clip('a', 0, 1), clip('b', 4, 5, { trackId: 'a' })]);
+  Object.assign(session.state.assets!.find(({ id }) => id === 'sound')!, {
+    ...{ id: 'film', name: 'film', src: MP4 },
+    video: { ...video, duration: length, end: length },
+  });
+  const { left, width } = measureTimeline()!;
+  const clientX = left + (width * (4 - length)) / timelineSeconds();
+  dropOnTimeline('film', { target: bar('a').closest('.timeline-track'), clientX, altKey: false });
+  expect(session.state.layers.find(({ name }) => name === 'film')!.timing!.end).toBeCloseTo(4, 6);
 });
 
 test.each([0, 100])('no row moves away from under what is aimed at, scrolled by %i', async (scrolled) => {

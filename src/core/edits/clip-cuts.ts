@@ -7,7 +7,7 @@ import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart, partAt, secondAt, shownVideo } from '../clips/content.ts';
 import { derivedName, withName } from '../clips/names.ts';
 import { normalizeVideo, passSeconds, soundSeconds } from '../clips/playback.ts';
-import { inFrames, isCutBy, SAME_TIME, timeRange } from '../clips/time-span.ts';
+import { inFrames, isCutBy, nearestFrame, SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import type { Effect } from '../records/effects.ts';
 import type { Layer, VideoSettings } from '../records/project.ts';
@@ -159,7 +159,7 @@ export function trimVideoClip(clip: Layer, edge: 'start' | 'end', time: number, 
   const start = clipStart(clip);
   const end = clipEnd(clip);
   const frame = 1 / fps;
-  const wanted = roundTo(time, fps);
+  const wanted = nearestFrame(time, fps) / fps;
   const held = freeze !== undefined;
   if (edge === 'start') {
     // What is seen more than once stays whole: the clip only repeats it for longer or shorter.

@@ -119,8 +119,8 @@ export function constrainEffectRange(
 }
 
 /**
- * Drags a range, or one edge of it, by whole frames inside a time space of `seconds`. Only one that starts before 0 already
- * may stay there.
+ * Drags a range, or one edge of it, onto the nearest frame inside a time space of `seconds`. Only one that starts before 0
+ * already may stay there. With `inFrames` for `toFrames` it lies between two frames where its way ends there.
  */
 export function dragTimeRange(
   range: unknown,
@@ -128,16 +128,17 @@ export function dragTimeRange(
   delta: number,
   seconds: number,
   fps: number,
+  toFrames = nearestFrame,
 ): TimeRange {
   const { start, end } = normalizeTimeRange(range);
   const length = Math.max(1, Math.round(seconds * fps));
   const s = Math.min(length - 1, Math.round(start * fps));
   const e = Math.max(s + 1, Math.min(length, Math.round((end ?? seconds) * fps)));
-  const d = Math.round(delta * fps);
+  const to = toFrames((edge === 'end' ? (end ?? seconds) : start) + delta, fps);
   const first = Math.min(0, s);
-  if (edge === 'start') return timeRange(Math.max(first, Math.min(e - 1, s + d)) / fps, end);
-  if (edge === 'end') return timeRange(start, Math.max(s + 1, Math.min(length, e + d)) / fps);
-  const from = Math.max(first, Math.min(length - (e - s), s + d));
+  if (edge === 'start') return timeRange(Math.max(first, Math.min(e - 1, to)) / fps, end);
+  if (edge === 'end') return timeRange(start, Math.max(s + 1, Math.min(length, to)) / fps);
+  const from = Math.max(first, Math.min(length - (e - s), to));
   return timeRange(from / fps, (from + e - s) / fps);
 }
 

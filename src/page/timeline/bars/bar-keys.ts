@@ -72,7 +72,7 @@ export function nudgeRange(address: RangeAddress, nudge: Nudge): void {
 /** Moves all that is picked with the bar that has the focus, which starts at `start`. */
 function nudgeTogether(plan: TimeGroupPlan, start: number, nudge: Nudge): void {
   const { state } = session;
-  shiftTogether(plan, jointShift(state, plan, nudgeDelta(start, nudge, state.fps)));
+  shiftTogether(plan, jointShift(state, plan, { delta: nudgeDelta(start, nudge, state.fps), line: null }));
 }
 
 export function removeRange(address: RangeAddress): void {

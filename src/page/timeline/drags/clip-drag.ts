@@ -1,6 +1,5 @@
 /** Moving a clip along its track or to another one, and trimming its edges. */
 
-import { MAX_SECONDS } from '#core/base/limits.ts';
 import {
   clipKind,
   clipStart,
@@ -9,13 +8,20 @@ import {
   roomOnTrack,
   trackKind,
 } from '#core/clips/clips.ts';
-import { clipSpan, growProject, projectSeconds, type Span, timeRange } from '#core/clips/time-span.ts';
+import {
+  clipSpan,
+  growProject,
+  leastOverlap,
+  projectSeconds,
+  type Span,
+  timeRange,
+} from '#core/clips/time-span.ts';
 import { groupParent, trackParentId } from '#core/document/group-model.ts';
 import { trimVideoClip } from '#core/edits/clip-cuts.ts';
 import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { sceneLimits } from '#core/edits/scenes/scene-edit.ts';
 import { trackIsFree } from '#core/edits/track-room.ts';
-import { type DragEdge, dragTimeRange } from '#core/effects/time-range.ts';
+import type { DragEdge } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { seekTo } from '../../session/clock.ts';
@@ -28,12 +34,18 @@ import { clipById } from '../../session/selection-sets.ts';
 import { playheadTime, session } from '../../session/session.ts';
 import { movesWith, snapTargets } from '../../session/snap-targets.ts';
 import { showRefusal, status } from '../../session/status.ts';
-import { type DragSigns, snapDelta, type TimelineDrag, type TimelinePointer } from './timeline-drag.ts';
+import {
+  type DragSigns,
+  type SnappedDelta,
+  snapDelta,
+  snappedRange,
+  type TimelineDrag,
+  type TimelinePointer,
+} from './timeline-drag.ts';
 
 /** The clip of a document at the press, after a drag of one of its edges or of the whole. */
-export function draggedClip(project: Project, clip: Layer, edge: DragEdge, delta: number): Layer {
-  const range = clip.timing!;
-  const dragged = dragTimeRange(range, edge, delta, MAX_SECONDS, project.fps);
+function draggedClip(project: Project, clip: Layer, edge: DragEdge, snapped: SnappedDelta): Layer {
+  const dragged = snappedRange(clip.timing!, edge, snapped, project.fps);
   const next = sceneLimits(project, clip, edge, timeRange(dragged.start, dragged.end));
   if (edge === 'move') return moveVideoClip(clip, next.start);
   return trimmedClip(project, clip, edge, edge === 'start' ? next.start : next.end!);
@@ -130,7 +142,7 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge, playhead: num
     const isOnLine = line !== null && [start, end].some((time) => isSameFrame(time, line));
     return { line: isOnLine ? line : null, ...(landing && { landing: { ...landing, name: clip.name } }) };
   }
-  const isSameFrame = (a: number, b: number) => Math.abs(a - b) < 0.5 / project.fps;
+  const isSameFrame = (a: number, b: number) => Math.abs(a - b) < leastOverlap(project);
 
   function carry(target: string | null, dragged: Layer, line: number | null): DragSigns {
     const refusal = trackRefusal(project, dragged, target);
@@ -145,8 +157,9 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge, playhead: num
   return {
     newTrack: edge === 'move' && clip.trackId ? clipKind(clip) : undefined,
     move(pointer: TimelinePointer) {
-      const { delta, line } = snapDelta(range, edge, pointer, targets, seconds);
-      const dragged = draggedClip(project, clip, edge, delta);
+      const snapped = snapDelta(range, edge, pointer, targets, seconds);
+      const { line } = snapped;
+      const dragged = draggedClip(project, clip, edge, snapped);
       const over = edge === 'move' && clip.trackId ? pointer.under.trackId : undefined;
       if (over !== undefined && over !== trackId) return carry(over, dragged, line);
       const wanted = clipSpan(dragged, seconds);

@@ -99,6 +99,23 @@ test.each([
   expect(layer('a').timing!.start).toBeCloseTo(start, 6);
 });
 
+test.each<[string, DragEdge, number, number]>([
+  ['its start', 'move', 2 + 7 / 30, 0],
+  ['its end', 'move', 2 + 7 / 30 - 1.2, 1],
+  ['a trimmed end', 'end', 1 + 1 / 30, 1],
+])(
+  'after a change of the frame rate a clip lies with %s just on the edge that it clicks onto',
+  (_name, edge, delta, end) => {
+    // Both were cut at 30 frames a second.
+    openProject([clip('a', 31 / 30, 67 / 30, { trackId: 't' }), clip('b', 98 / 30, 4.5)], { fps: 24 });
+    finishEdit();
+    const drag = holdClip('a', edge);
+    expect(drag.move(at(delta + 0.01, { reach: 0.02 })).line).toBeCloseTo(98 / 30, 6);
+    ends(drag);
+    expect(spanOf('a')[end]).toBeCloseTo(98 / 30, 6);
+  },
+);
+
 test('after a trim, another clip is brought to the same end, and not a frame short of it', () => {
   const trim = holdClip('film', 'end');
   trim.move(at(-1));

@@ -1,4 +1,5 @@
 /** Moving several picked clips and effect ranges along time together. */
+import { roundTo } from '#core/base/checks.ts';
 import { clipStart, moveVideoClip } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, setSpan, timeRange } from '#core/clips/time-span.ts';
 import { sceneLimits } from '#core/edits/scenes/scene-edit.ts';
@@ -10,10 +11,14 @@ import { copyPress } from '../../session/press-copy.ts';
 import { clipById, findSegment } from '../../session/selection-sets.ts';
 import { status } from '../../session/status.ts';
 import type { TimeGroupPlan } from '../../session/time-group.ts';
-import { snapDelta, type TimelineDrag } from './timeline-drag.ts';
+import { type SnappedDelta, snapDelta, type TimelineDrag } from './timeline-drag.ts';
 
-/** As far as all of them can go: no one leaves its scene or passes a neighbour. */
-export function jointShift(project: Project, { clips, lo, hi }: TimeGroupPlan, delta: number): number {
+/** As far as all of them can go: no one leaves its scene or passes a neighbour. By whole frames, unless one has clicked. */
+export function jointShift(
+  project: Project,
+  { clips, lo, hi }: TimeGroupPlan,
+  { delta, line }: SnappedDelta,
+): number {
   const seconds = projectSeconds(project);
   let shift = delta;
   for (const { original } of clips) {
@@ -22,8 +27,8 @@ export function jointShift(project: Project, { clips, lo, hi }: TimeGroupPlan, d
       sceneLimits(project, original, 'move', timeRange(start + delta, end + delta)).start - start;
     shift = delta < 0 ? Math.max(shift, allowed) : Math.min(shift, allowed);
   }
-  const whole = Math.round(shift * project.fps) / project.fps;
-  return Math.max(lo, Math.min(hi, whole));
+  const way = line === null ? roundTo(shift, project.fps) : shift;
+  return Math.max(lo, Math.min(hi, way));
 }
 
 /** Shifts all of them from where they were when the plan was made. */
@@ -46,12 +51,12 @@ export function dragTogether(plan: TimeGroupPlan, pressed: TimeRange): TimelineD
   let shift = 0;
   return {
     move(pointer) {
-      const { delta, line } = snapDelta(pressed, 'move', pointer, plan.targets, seconds);
-      shift = jointShift(project, plan, delta);
+      const snapped = snapDelta(pressed, 'move', pointer, plan.targets, seconds);
+      shift = jointShift(project, plan, snapped);
       press.edit(() => shiftTogether(plan, shift));
       const sign = shift < 0 ? '' : '+';
       status(t('{0}개를 함께 옮기는 중 · {1}초', plan.count, sign + shift.toFixed(2)));
-      return { line };
+      return { line: snapped.line };
     },
     end() {
       // Neighbours may have left them no way to go.

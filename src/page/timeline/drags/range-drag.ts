@@ -1,11 +1,10 @@
 /** Moving an effect range in its lane or to another one, and trimming its edges. */
 
-import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { projectSeconds, type Span, setSpan } from '#core/clips/time-span.ts';
 import { presets } from '#core/effects/effects.ts';
 import { constrainLaneRange, laneDropRange } from '#core/effects/lane-room.ts';
-import { type DragEdge, dragTimeRange, MAX_SEGMENTS } from '#core/effects/time-range.ts';
+import { type DragEdge, MAX_SEGMENTS } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment, EffectTrack, TimeRange } from '#core/records/effects.ts';
 import type { Project, Track } from '#core/records/project.ts';
@@ -18,7 +17,13 @@ import type { RangeAddress } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { snapTargets } from '../../session/snap-targets.ts';
 import { status } from '../../session/status.ts';
-import { type DragSigns, type RowsUnder, snapDelta, type TimelineDrag } from './timeline-drag.ts';
+import {
+  type DragSigns,
+  type RowsUnder,
+  snapDelta,
+  snappedRange,
+  type TimelineDrag,
+} from './timeline-drag.ts';
 
 interface Found {
   track: Track;
@@ -108,8 +113,8 @@ export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag |
 
   return {
     move(pointer) {
-      const { delta, line } = snapDelta(range, edge, pointer, targets, seconds);
-      const next = dragTimeRange(range, edge, delta, MAX_SECONDS, project.fps);
+      const snapped = snapDelta(range, edge, pointer, targets, seconds);
+      const next = snappedRange(range, edge, snapped, project.fps);
       landing = null;
       const { lane: under } = pointer.under;
       // It doesn't move while it is held over another lane.
@@ -122,7 +127,7 @@ export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag |
       if (place && findRange(session.state, address)) {
         press.edit(() => setSpan(findRange(session.state, address)!.range, place.start, place.end));
       }
-      return { line };
+      return { line: snapped.line };
     },
     end() {
       const message = landing && drop(landing);

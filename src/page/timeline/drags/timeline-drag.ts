@@ -2,9 +2,10 @@
  * What the drags on the timeline have in common. They know times and rows but no elements: pointer.ts tells them where
  * the pointer is and shows what they answer, so they are tested without a page.
  */
+import { MAX_SECONDS } from '#core/base/limits.ts';
 import type { ClipKind } from '#core/clips/clips.ts';
-import type { Span } from '#core/clips/time-span.ts';
-import { type DragEdge, gridDelta, snapTimeDelta } from '#core/effects/time-range.ts';
+import { inFrames, nearestFrame, type Span } from '#core/clips/time-span.ts';
+import { type DragEdge, dragTimeRange, gridDelta, snapTimeDelta } from '#core/effects/time-range.ts';
 import type { TimeRange } from '#core/records/effects.ts';
 
 /** The pointer on the timeline. Times are seconds. */
@@ -70,4 +71,17 @@ export function snapDelta(
   const snap = snapTimeDelta(range, edge, delta, targets, reach, seconds);
   if (snap.target !== null) return { delta: snap.delta, line: snap.target };
   return { delta: gridDelta(range, edge, delta, grid, seconds), line: null };
+}
+
+/**
+ * Where a range goes: by whole frames, but exactly onto what it has clicked onto. At another frame rate that lies between two,
+ * and a frame would be left free or taken twice.
+ */
+export function snappedRange(
+  range: Readonly<TimeRange>,
+  edge: DragEdge,
+  { delta, line }: SnappedDelta,
+  fps: number,
+): TimeRange {
+  return dragTimeRange(range, edge, delta, MAX_SECONDS, fps, line === null ? nearestFrame : inFrames);
 }

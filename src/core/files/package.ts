@@ -115,7 +115,7 @@ export function sourcesOf(document: MediaProject): string[] {
 /** The files inside the project that a document and its undo history name, each once. */
 export function localSources(document: MediaProject, history?: SavedHistory | null): Set<string> {
   const sources = [document, ...(history?.entries ?? [])].flatMap(sourcesOf);
-  return new Set(sources.filter((source) => !isForeignSource(source)));
+  return new Set(sources.filter((source) => source && !isForeignSource(source)));
 }
 
 /** What people call the files of a project, by source: the library's names before those of clips, and of these in its scenes. */

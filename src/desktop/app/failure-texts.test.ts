@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { craftZip, text } from '#core/formats/testing/craft-zip.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { packFolder } from '../service/packages/packing.ts';
 import { createWorkshop, PIXEL } from '../service/testing/served-project.ts';
@@ -37,8 +38,9 @@ test('what people open by mistake, and what is damaged, is refused in their lang
   const photos = workshop.write({ 'a.jpg': 'photo' }, 'photos');
   const half = join(workshop.folder, 'half.vbrv');
   writeFileSync(half, bytes.subarray(0, bytes.length / 2));
+  const outside = join(workshop.folder, 'outside.vbrv');
   const layers = [{ id: 'a', src: '../사진.PNG' }];
-  const outside = workshop.write({ 'project.vimbrel': { layers } }, 'outside');
+  writeFileSync(outside, craftZip([{ name: 'project.vimbrel', data: text(JSON.stringify({ layers })) }]));
   for (const target of [film, photos, half, outside]) {
     const failure = await workshop.serve(target, { stageLegacy: true }).catch((error: Error) => error);
     expect(failure).toBeInstanceOf(Error);

@@ -127,7 +127,7 @@ function collectReferences(
 ): void {
   const add = (value: unknown, item: Reference['item']) => {
     const source = fileSource(value);
-    if (typeof source !== 'string' || isForeignSource(source)) return;
+    if (!source || typeof source !== 'string' || isForeignSource(source)) return;
     const soundOnly = source !== value;
     const known = references.get(source);
     if (known && (soundOnly || !known.soundOnly)) return;

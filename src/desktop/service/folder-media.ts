@@ -38,7 +38,7 @@ export async function renewMedia(service: Service): Promise<RenewedMedium[]> {
   const shown = localSources(parseDocument(await service.store.readProject()));
   for (const [path, { src, signature: taken }] of Object.entries(marker.media!)) {
     const file = await resolveProjectPath(folder, path).catch(() => null);
-    const info = file === null ? null : await ifThere(stat(file));
+    const info = file === null ? null : await stat(file).catch(() => null);
     if (!info?.isFile() || isToCome(info)) continue;
     const signature = statSignature(info);
     const old = isSameFile(taken, signature) ? [] : [src];

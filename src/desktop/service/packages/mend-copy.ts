@@ -79,8 +79,8 @@ export async function bringMedia(
 /** What a folder's files have been in the copy. Those that were written since are taken in anew later. */
 async function bringFiles(root: string, folder: string, media: NonNullable<SourceMarker['media']>) {
   await mapMedia(Object.entries(media), async ([path, { src }]) => {
-    const file = await resolveProjectPath(folder, path);
-    const content = await contentFile(file).catch(() => null);
-    if (content?.src === src) await provide(file, await resolveProjectPath(root, src), content);
+    const file = await resolveProjectPath(folder, path).catch(() => null);
+    const content = file === null ? null : await contentFile(file).catch(() => null);
+    if (content?.src === src) await provide(file!, await resolveProjectPath(root, src), content);
   });
 }

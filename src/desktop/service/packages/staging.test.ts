@@ -739,6 +739,41 @@ describe('an older project', () => {
     expect((await service.call('GET', `files/${src}`)).bytes).toEqual(picture('a'));
   });
 
+  test('opens also where its document names files by whole paths, and without those that lie somewhere else', async () => {
+    const place = join(folder, '..', 'whole-paths');
+    const elsewhere = join(folder, 'photos/A.png');
+    const sources = [
+      join(place, 'beach.png'),
+      elsewhere,
+      '../project/photos/A.png',
+      'link.png',
+      'beach.png/x.png',
+    ];
+    const layers = sources.map((src, at) => clip(`clip-${at}`, src));
+    workshop.write({ 'project.vimbrel': { layers }, 'beach.png': picture('beach') }, `${count}/whole-paths`);
+    symlinkSync(elsewhere, join(place, 'link.png'));
+    const open = () => workshop.serve(place, { stageLegacy: true });
+    const first = await open();
+    const media = async (service: Served) => {
+      const { project } = await service.read();
+      const answers = (project.layers as { src: string }[]).map(({ src }) =>
+        service.call('GET', `files/${src}`),
+      );
+      return (await Promise.all(answers)).map(({ bytes }) => bytes);
+    };
+    const missing = Buffer.from('Missing medium: ');
+    const lacked = ['clip-1', 'clip-2', 'clip-3', 'clip-4'];
+    expect((await first.call('GET', 'info')).json.damagedMedia.toSorted()).toEqual(lacked);
+    const [beach, ...others] = await media(first);
+    expect(beach).toEqual(picture('beach'));
+    for (const other of others) expect(other.subarray(0, missing.length)).toEqual(missing);
+    await first.close();
+
+    rmSync(join(place, 'link.png'));
+    copyFileSync(elsewhere, join(place, 'link.png'));
+    expect((await media(await open()))[3]!.equals(picture('a'))).toBe(true);
+  });
+
   test('opens also when its document has a name of its own, beside another film', async () => {
     const layers = [{ id: 'a', src: 'beach.png' }];
     const history = (note: string) => ({ index: 0, meta: [], entries: [{ layers, note }] });

@@ -6,7 +6,7 @@
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { mkdir, readdir, readFile, realpath, rm, stat, writeFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { missingMedium } from '#core/files/missing-medium.ts';
 import {
@@ -14,6 +14,7 @@ import {
   historyFileOf,
   isForeignSource,
   localSources,
+  mapSources,
   mediaNames,
   PROJECT_FILE,
   type SavedHistory,
@@ -43,6 +44,7 @@ import {
   mayHoldEdits,
   readMarker,
   type SourceMarker,
+  type TakenMedium,
   writeMarker,
 } from './source-marker.ts';
 import { type UnpackOptions, unpackPackage } from './unpacking.ts';
@@ -243,12 +245,12 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
     await writeMarker(folder, { ...marker, file: source, signature }, { durable: true });
   if (!isSame) {
     await clearFolder(folder, { keep: await mayHoldEdits(folder, marker), owned: true });
-    let found: ReadonlyMap<string, string> = new Map();
+    let taken: ReadonlyMap<string, TakenMedium> = new Map();
     if (isPackage) await unpackPackage(source, folder, options);
-    else found = await copyProject(source, folder, options);
+    else taken = await copyProject(source, folder, options);
     const names = await manageStaged(folder);
     const media = Object.fromEntries(
-      Array.from(found, ([path, identity]) => [path, { src: names.get(path) ?? path, signature: identity }]),
+      Array.from(taken, ([path, medium]) => [path, { ...medium, src: names.get(medium.src) ?? medium.src }]),
     );
     // The person's edits will be nowhere else, so a power cut must find this copy and its marker whole.
     await syncTree(folder);
@@ -280,27 +282,31 @@ async function syncTree(folder: string): Promise<void> {
 }
 
 /**
- * Takes over a project folder without copying its media where the disk can link them. Gives the identity of each file, by its
- * path: none of one that is missing, which is taken in once it is there.
+ * Takes over a project folder without copying its media where the disk can link them. Gives the identity of each file and its name
+ * in the copy, by its path. One that is missing has no identity, and is taken in once it is there.
  */
 async function copyProject(
   document: string,
   folder: string,
   { onDamaged }: StagingOptions,
-): Promise<Map<string, string>> {
+): Promise<Map<string, TakenMedium>> {
   const origin = await realpath(dirname(document));
   const project = parseSavedDocument(await readFile(document), basename(document));
   const historyFile = await resolveProjectPath(origin, historyFileOf(basename(document)));
   const saved = parseHistory(await readIfThere(historyFile));
   const own = localSources(project);
-  const there = new Set<string>();
+  const paths = new Map<string, string>();
+  const there = new Map<string, { file: string; signature: string }>();
   const missing = new Set<string>();
   await mapMedia(localSources(project, saved), async (source) => {
-    const file = await resolveProjectPath(origin, source).catch(() => null);
+    const path = await pathIn(origin, source);
+    paths.set(source, path);
+    // Nobody reads what lies outside of the folder.
+    const file = await resolveProjectPath(origin, path).catch(() => null);
     if (file === null) return;
     const info = await ifThere(stat(file)).catch(() => undefined);
     if (info === null || (info && isToCome(info))) missing.add(source);
-    else if (info?.isFile()) there.add(source);
+    else if (info?.isFile()) there.set(source, { file, signature: statSignature(info) });
   });
   // A whole drive may be missing, and bring back what only undo steps show as well.
   const mayReturn = [...own].some((source) => missing.has(source));
@@ -308,23 +314,39 @@ async function copyProject(
   const history = soundHistory(saved, (source) => isForeignSource(source) || isKept(source));
   await mkdir(folder, { recursive: true });
   const root = await realpath(folder);
-  const found = new Map<string, string>();
+  const taken = new Map<string, TakenMedium>();
   const names = mediaNames(project, history);
   await mapMedia(localSources(project, history), async (source) => {
-    const file = await resolveProjectPath(origin, source).catch((error: Error) => {
-      throw new Error(`${error.message}: ${source}`, { cause: error });
-    });
-    const copy = await resolveProjectPath(root, source);
-    await mkdir(dirname(copy), { recursive: true });
-    const info = await ifThere(stat(file));
-    const isTaken = info !== null && !isToCome(info) && (await takeOver(file, copy));
-    found.set(source, isTaken ? statSignature(info) : '');
-    if (isTaken) return;
-    await writeFile(copy, missingMedium(source));
-    if (own.has(source)) onDamaged(names.get(source) ?? basename(source));
+    const path = paths.get(source)!;
+    const found = there.get(source);
+    if (found && (await takeOver(found.file, await placeIn(root, path)))) {
+      taken.set(path, { src: path, signature: found.signature });
+      return;
+    }
+    // Not every name that a document tells can be that of a file.
+    const name = basename(path).replaceAll('\0', '').slice(-80);
+    const src = `media/${sha(path)}/${name}`;
+    await writeFile(await placeIn(root, src), missingMedium(path));
+    taken.set(path, { src, signature: '' });
+    if (own.has(source)) onDamaged(names.get(source) ?? name);
   });
-  await writeDocuments(root, project, history);
-  return found;
+  const inCopy = (source: string) => taken.get(paths.get(source) ?? '')?.src ?? source;
+  const entries = history?.entries.map((state) => mapSources(state, inCopy));
+  await writeDocuments(root, mapSources(project, inCopy), history && { ...history, entries: entries! });
+  return taken;
+}
+
+/** As the folder's other files are named: some programs write whole paths, or ways that lead out and back in. */
+async function pathIn(folder: string, source: string): Promise<string> {
+  const file = isAbsolute(source) ? await realpath(source).catch(() => source) : resolve(folder, source);
+  const path = relative(folder, file);
+  return path.startsWith('..') || isAbsolute(path) ? source : path.replaceAll(sep, '/');
+}
+
+async function placeIn(root: string, path: string): Promise<string> {
+  const place = await resolveProjectPath(root, path);
+  await mkdir(dirname(place), { recursive: true });
+  return place;
 }
 
 /** False for a file that a failing disk doesn't give, which counts as missing. */

@@ -94,6 +94,13 @@ test('what is typed for several clips while an agent writes reaches all once it 
     await page.locator('#save', { hasText: '저장됨' }).waitFor();
     await eventually(() => expect(looks()).toEqual(after));
     expect(placeOnDisk(service, 'a')).toMatchObject({ y });
+    if (key === 'Enter') continue;
+    // What was given up was no step.
+    await page.click('#undo');
+    await eventually(() => expect(placeOnDisk(service, 'a')).toMatchObject({ y: y - 10 }));
+    expect(looks()).toEqual(before);
+    await page.click('#redo');
+    await eventually(() => expect(placeOnDisk(service, 'a')).toMatchObject({ y }));
   }
 });
 

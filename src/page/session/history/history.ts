@@ -27,7 +27,16 @@ import { apply, selectFrom } from './apply.ts';
 import { giveUpAwaited, isLastAwaited, takeBackAwaited } from './awaited-list.ts';
 import { currentEntry, isLazy } from './history-list.ts';
 import type { HistoryEntry, Snapshot, StepLabel } from './history-types.ts';
-import { holdGiven, holdTyped, lastGiven, noteOutsideChange, withoutTyped } from './outside-changes.ts';
+import {
+  holdGiven,
+  holdTyped,
+  isTypedGivenUp,
+  lastBeforeTyping,
+  lastGiven,
+  letGoGiven,
+  noteOutsideChange,
+  withoutTyped,
+} from './outside-changes.ts';
 import { cloneProject, same, sameWork, snapshot } from './snapshot.ts';
 
 export const MAX_STEPS = 50;
@@ -59,23 +68,35 @@ export function commit(joined?: Joined): boolean {
       step = withoutTyped(before, step);
       assertChanges(before, step);
     }
+    if (isTypedGivenUp(step)) dropTyped();
   } catch (error) {
     rollBack(before);
     showRefusal(error);
     return false;
   } finally {
     session.sceneTimingResolved = false;
-    holdGiven(null);
+    letGoGiven();
   }
   record(step, joined);
   return true;
 }
 
+/** Nobody wants to come back to a value that was given up, and that became a step since others have changed something meanwhile. */
+function dropTyped(): void {
+  const kept = session.history.indexOf(lastBeforeTyping()!) + 1;
+  if (!kept) return;
+  session.history = session.history.slice(0, kept);
+  session.historyMeta = session.historyMeta.slice(0, kept);
+  session.historyIndex = kept - 1;
+  updateUndo();
+}
+
 /** Something comes from outside: what is being typed becomes a step ahead of it. The other picked clips get it once it is given. */
 export function commitTyped(): void {
   const before = isValueTyped() && lastGiven();
+  const typedAfter = lastBeforeTyping();
   commit();
-  if (before) holdGiven(before);
+  if (before) holdGiven(before, typedAfter);
 }
 
 /** What the page does in its present task is none of the person's keys. */
@@ -218,7 +239,7 @@ async function step(delta: -1 | 1): Promise<void> {
 /** Undoes or redoes all steps up to an entry that is there whole. Later entries stay, so nothing may come that would end them. */
 export function goToStep(index: number, entry: Snapshot): void {
   giveUpAwaited();
-  holdGiven(null);
+  letGoGiven();
   makeStepLive(index, entry);
 }
 
@@ -382,7 +403,7 @@ export function loadHistory({ entries, meta, index }: OpenedHistory): void {
 /** Before a newly opened project is applied, whose view of the timeline then starts anew. */
 export function resetHistory(): void {
   giveUpAwaited();
-  holdGiven(null);
+  letGoGiven();
   session.history = [];
   session.historyMeta = [];
   session.historyIndex = -1;

@@ -6,7 +6,7 @@ import { joinProject, mergeProject } from '#core/document/project-merge.ts';
 import { nextTask } from '../../kit/next-frame.ts';
 import { currentEntry } from './history-list.ts';
 import type { Snapshot } from './history-types.ts';
-import { snapshot } from './snapshot.ts';
+import { same, snapshot } from './snapshot.ts';
 
 interface Change {
   before: Snapshot;
@@ -49,11 +49,22 @@ export function withChanges<Part>(
 }
 
 /** The last step without the value that was being typed when a change came, and became a step by that. */
-let given: { step: Snapshot; changesSince: () => Change[] } | null = null;
+let given: { step: Snapshot; typedAfter: Snapshot | undefined; changesSince: () => Change[] } | null = null;
 
-export function holdGiven(step: Snapshot | null): void {
-  given = step && { step, changesSince: followOutsideChanges() };
+/** `typedAfter` is the undo step ahead of the one with the value. */
+export function holdGiven(step: Snapshot, typedAfter: Snapshot | undefined): void {
+  given = { step, typedAfter, changesSince: followOutsideChanges() };
 }
+
+export function letGoGiven(): void {
+  given = null;
+}
+
+/** The undo step after which somebody has begun to type what is no step yet. */
+export const lastBeforeTyping = () => (given ? given.typedAfter : currentEntry());
+
+/** Whether a document has nothing of the typed value any more: it was given up. */
+export const isTypedGivenUp = (document: Snapshot) => given !== null && same(document, lastGiven()!);
 
 /** The document without what somebody is still typing: once they give it, that is what they have changed. */
 export function lastGiven(): Snapshot | undefined {

@@ -336,6 +336,25 @@ test('who gives up a number that an agent has set meanwhile gets the agent’s, 
     await badge.waitFor({ state: 'hidden' });
     expect(placeOnDisk(service, 'b')).toMatchObject({ x });
   }
+
+  // Who has given it, and takes that back, still has to choose.
+  await page.route(
+    `${service.base}project*`,
+    async (route) => {
+      await patch(service, [place('b', { x: 70 })], '--no-wait');
+      await route.continue();
+    },
+    { times: 1 },
+  );
+  await page.click('#x');
+  await page.keyboard.type('7');
+  await badge.waitFor();
+  await page.keyboard.press('Enter');
+  await page.click('#undo');
+  await eventually(() => expect(placeOnDisk(service, 'b')).toMatchObject({ x: 60 }));
+  await setTimeout(1500);
+  expect(await page.inputValue('#x')).toBe('60');
+  expect(await badge.isVisible()).toBe(true);
 });
 
 test('a title gets the words that the person types and the larger letters that an agent gives it meanwhile', async () => {

@@ -18,6 +18,7 @@ import type { Layer } from '#core/records/project.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
 import { isValueTyped } from '../kit/typing.ts';
 import { mediaUrl } from '../media/media-url.ts';
+import { isLazy } from '../session/history/history-list.ts';
 import { snapshot } from '../session/history/snapshot.ts';
 import { panels } from '../session/panels.ts';
 import { messageForPeople } from '../session/refusals.ts';
@@ -65,8 +66,17 @@ export async function refreshConflicts(): Promise<void> {
 async function leaveGivenUp(conflicts: readonly StoredConflict[]): Promise<void> {
   if (isValueTyped()) return;
   for (const conflict of conflicts) {
-    if (projectEqual(conflict.base, conflict.mine)) await resolveConflict(conflict, 'theirs');
+    const isBack = projectEqual(conflict.base, conflict.mine);
+    if (isBack && !canBeRedone(conflict)) await resolveConflict(conflict, 'theirs');
   }
+}
+
+/** Whether the value was given and then undone: the person may still want it. */
+function canBeRedone(conflict: StoredConflict): boolean {
+  const undone = session.history[session.historyIndex + 1];
+  if (!undone || isLazy(undone)) return undone !== undefined;
+  const path = disputedPath(undone, conflict);
+  return !projectEqual(valueAt(undone, path), valueAt(session.state, path));
 }
 
 export function showConflicts(conflicts: readonly StoredConflict[]): void {

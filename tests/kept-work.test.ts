@@ -346,6 +346,24 @@ test('a tab that the browser has ended to save memory comes back as it was, save
   await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
 });
 
+test('a tab that the browser has ended gets its unsaved work back from another one that offers it meanwhile', async () => {
+  const context = await editor.newContext();
+  const page = await editor.open({}, context);
+  await endOutputAt(page, 45);
+  const made = await output(page);
+  await backedUp(page);
+  page.once('dialog', (question) => question.accept());
+  await page.goto('about:blank');
+  const other = await editor.open({}, context);
+  await other.locator('#restoreBanner').waitFor();
+
+  await page.addInitScript(`Object.defineProperty(document, 'wasDiscarded', { value: true });`);
+  await page.goto(`${editor.address}/edit/`);
+  await says(page, '작업은 그대로 유지됩니다.');
+  expect(await output(page)).toBe(made);
+  expect(await other.locator('#restoreBanner').isVisible()).toBe(false);
+});
+
 test('where the browser keeps no backup, unsaved work is called unsaved, and a moved file leaves a way out', async () => {
   const refuse = `indexedDB.open = () => { throw new DOMException('', 'SecurityError'); };`;
   const page = await editor.open({ before: before + refuse });

@@ -274,9 +274,15 @@ test('the home page offers the work of each editor once that is closed', async (
   await home.goto(server.address, { waitUntil: 'networkidle' });
   expect(await home.locator('#resume').isVisible()).toBe(false);
   await editors[1]!.close();
+  const late = await context.newPage();
+  await late.goto(server.address);
+  await late.locator('#resume').waitFor();
   await home.locator('#resume a').click();
   await home.locator('#status', { hasText: '브라우저 백업에서 복구했습니다.' }).waitFor();
   await home.locator('.timeline-bar', { hasText: 'Zoo' }).waitFor();
+
+  await late.locator('#resume a').click();
+  await late.locator('#status', { hasText: '다른 탭에 열려 있거나' }).waitFor();
 });
 
 test('the browser finds nothing that keeps an editor from being installed', async () => {

@@ -74,6 +74,7 @@ interface StoredRecord extends BackupFacts {
 }
 
 export interface FoundBackup extends BackupRecord {
+  key: string;
   /** This tab has written it itself, before it was loaded anew. */
   isOfTab?: boolean;
   /** Files without a copy. */
@@ -84,11 +85,13 @@ type Wanted = (record: Readonly<BackupFacts>) => boolean;
 
 const FIRST = 'current';
 const TAB_KEY = 'vimbrel.backup';
+/** Where pages tell the key of the record that they have come for. */
+const ASKED = `${DATABASE}/asked`;
 
 /** A page that closes gives its record free a moment later. So that is tried several times, after so many milliseconds. */
 const RETRY_MS = 50;
 const TRIES = 4;
-const TRIES_AFTER_RELOAD = 40;
+const TRIES_IF_ASKED = 40;
 
 /** A record's key, held until the page closes or gives it back. */
 interface Place {
@@ -197,7 +200,7 @@ async function wholeBackup({ key }: Place, record: StoredRecord): Promise<FoundB
     ...fields,
     media: await readMedia(fields.media),
     history: history && { ...history, media: history.media && (await readMedia(history.media)) },
-    ...{ blobs, missing: files },
+    ...{ key, blobs, missing: files },
   };
 }
 
@@ -247,6 +250,16 @@ export function dropFound(): Promise<void> {
     found = null;
     if (place) await leave(place);
   });
+}
+
+/** Gives the work that was found to a page that asks for it by its key, as the tab does that has made it and comes back. */
+export function onFoundAsked(mayGive: () => boolean, given: () => void): void {
+  new BroadcastChannel(ASKED).onmessage = ({ data: key }) => {
+    if (found?.key !== key || !mayGive()) return;
+    found!.giveBack();
+    found = null;
+    given();
+  };
 }
 
 function use(place: Place, record: StoredRecord | null): void {
@@ -307,12 +320,13 @@ async function choosePlace(wanted: Wanted, first: string | null = null): Promise
   const before = keyOfTab();
   const used = await usedKeys();
   const newest = await newestFirst(used, wanted);
-  const asked = used.filter((key) => key === first);
+  const asked = [...used.filter((key) => key === first), ...(before ? [before] : [])];
+  askFor(asked);
   let chosen: Place | null = null;
   let isFound = false;
-  for (const key of new Set([...asked, ...(before ? [before] : []), ...newest, FIRST, ...used])) {
+  for (const key of new Set([...asked, ...newest, FIRST, ...used])) {
     // A page that is reloaded follows close upon itself.
-    const tries = key === before ? TRIES_AFTER_RELOAD : key === FIRST ? TRIES : 1;
+    const tries = asked.includes(key) ? TRIES_IF_ASKED : key === FIRST ? TRIES : 1;
     const place = await takePlace(key, tries);
     if (!place) continue;
     const record = await readRecord(key);
@@ -328,6 +342,13 @@ async function choosePlace(wanted: Wanted, first: string | null = null): Promise
     else chosen = place;
   }
   return chosen ?? freePlace();
+}
+
+/** Whoever only offers them to the person gives them back soon. */
+function askFor(keys: readonly string[]): void {
+  const pages = new BroadcastChannel(ASKED);
+  for (const key of keys) pages.postMessage(key);
+  pages.close();
 }
 
 /** Those of the keys whose records are wanted. */

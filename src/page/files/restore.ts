@@ -21,6 +21,7 @@ import {
   dropForgotten,
   dropFound,
   type FoundBackup,
+  onFoundAsked,
   readBackup,
   readNextBackup,
   takeFound,
@@ -44,14 +45,13 @@ const wasEnded = () => (document as { wasDiscarded?: boolean }).wasDiscarded ===
  * backup that it has offered.
  */
 export async function offerRestore({ resume }: { resume: string | null }): Promise<void> {
-  const isResumed = resume !== null;
   const isBack = wasEnded();
   const token = transferToken();
   const isTransfer = (record: Readonly<BackupFacts>) => token !== null && record.transfer?.token === token;
   let record: FoundBackup | null;
   try {
     record = await readBackup(
-      (found) => isTransfer(found) || isWorthwhile(found, isResumed || isBack),
+      (found) => isTransfer(found) || isWorthwhile(found, resume !== null || isBack),
       resume,
     );
   } catch (error) {
@@ -70,6 +70,9 @@ export async function offerRestore({ resume }: { resume: string | null }): Promi
     return;
   }
   armBackups();
+  const isGone = Boolean(resume) && record?.key !== resume;
+  if (isGone) status(t('이어서 편집하려던 작업이 다른 탭에 열려 있거나 이미 없어졌습니다.'));
+  const isResumed = resume !== null && !isGone;
   // What can't go yet goes another time.
   void dropForgotten().catch(() => {});
   if (record && isTransfer(record)) {
@@ -95,6 +98,12 @@ export async function offerRestore({ resume }: { resume: string | null }): Promi
     return;
   }
   ask(record);
+  onFoundAsked(
+    () => !control<HTMLButtonElement>('restoreYes').disabled,
+    () => {
+      control('restoreBanner').hidden = true;
+    },
+  );
   // Whatever was done since the page opened has a backup of its own.
   markSaved(session.savedEntry);
   // To read what has no copy, the browser may want a press of the person's own.

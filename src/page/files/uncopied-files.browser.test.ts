@@ -15,7 +15,7 @@ const nowhere: ProjectPlace = { folder: null, file: null, paths: [], state: unde
 
 const found = (file: KnownFile, place = nowhere) =>
   findUncopied({
-    ...{ project: testProject([]), media: {}, savedAt: 1, dirty: true, fileName: 'Film' },
+    ...{ key: 'current', project: testProject([]), media: {}, savedAt: 1, dirty: true, fileName: 'Film' },
     ...{ projectNameIsDefault: false, blobs: new Map(), place },
     missing: new Map([
       ['gone', file],

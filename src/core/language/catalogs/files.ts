@@ -282,6 +282,10 @@ export const files: Texts = {
     'バックアップを破棄して、新しく始めます。',
   ],
   '백업을 버렸습니다.': ['Discarded the backup.', 'バックアップを破棄しました。'],
+  '이어서 편집하려던 작업이 다른 탭에 열려 있거나 이미 없어졌습니다.': [
+    'The work that you wanted to go on with is open in another tab, or no longer there.',
+    '続けて編集しようとした作業は、別のタブで開いているか、すでになくなっています。',
+  ],
 
   '{0}은(는) 빈 파일입니다. 저장하다가 끊긴 것 같습니다. 저장하지 못한 작업은 브라우저 백업에 남아 있을 수 있습니다.':
     [

@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, test } from 'vitest';
 import { createWorkshop, picture } from '#desktop/service/testing/served-project.ts';
@@ -441,6 +442,30 @@ test('a folder is opened through its document, and saving leaves its media alone
   expect((await tripNow(page)).names).toEqual(names);
 });
 
+test('a folder opens without the files that lie outside of it, and holds them once they are brought in', async () => {
+  const page = await editor.open({ before });
+  const sources = ['a.png', '/films/b.png', '../c.png'];
+  const dimensions = { width: 1, height: 1 };
+  const layers = sources.map((src) => ({ id: src.at(-5), src, dimensions }));
+  const files = { 'project.vimbrel': { layers }, 'a.png': picture('a') };
+  await writeFolder(page, workshop.write(files, 'outside'), 'Trip');
+  await chooseFolder(page, 'Trip');
+  await page.keyboard.press('Control+o');
+  await page.getByRole('button', { name: '프로젝트 연결' }).click();
+  await says(page, '손상되었거나 없는 파일이 있습니다: b.png, c.png.');
+  await says(page, '편집기에 끌어 놓으면 제자리로 돌아옵니다.');
+  await importFiles(page, join(workshop.write({ 'b.png': picture('b') }, 'films'), 'b.png'));
+  await says(page, '1개 에셋을 가져왔습니다.');
+  await page.keyboard.press('Control+s');
+  await says(page, 'project.vimbrel에 저장했습니다.');
+  const { saved } = await tripNow(page);
+  expect(saved.layers!.map(({ src }) => src)).toEqual([
+    'a.png',
+    expect.stringMatching(/^media\//),
+    '../c.png',
+  ]);
+});
+
 test('a folder opens without what an agent has written wrong into its document', async () => {
   const page = await editor.open({ before });
   const placement = { x: 30, scale: 'large' };
@@ -515,7 +540,10 @@ test.each(['written out', 'short'])(
     await page.keyboard.press('Control+o');
     await page.getByRole('button', { name: '프로젝트 연결' }).click();
     await says(page, '손상되었거나 없는 파일이 있습니다: dog.png, bark?.wav.');
-    await says(page, '이름에 ?나 ~ 같은 기호가 있는 파일은 브라우저가 열지 못합니다.');
+    await says(
+      page,
+      '이름에 ?나 ~ 같은 기호가 있거나 프로젝트 폴더 밖에 있는 파일은 브라우저가 열지 못합니다.',
+    );
 
     const save = async (frame: number) => {
       await endOutputAt(page, frame);

@@ -56,7 +56,7 @@ export async function openProjectFolder(
   const damaged = lostFiles();
   const refusal = isRefused
     ? t(
-        ' 이름에 ?나 ~ 같은 기호가 있는 파일은 브라우저가 열지 못합니다. 편집기에 끌어 놓으면 제자리로 돌아옵니다.',
+        ' 이름에 ?나 ~ 같은 기호가 있거나 프로젝트 폴더 밖에 있는 파일은 브라우저가 열지 못합니다. 편집기에 끌어 놓으면 제자리로 돌아옵니다.',
       )
     : '';
   if (mended.length) status(damageNote({ damaged: mended }) + refusal);
@@ -106,7 +106,7 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
 
   /** One that is missing, or on a disk that fails, keeps its place until it is back. */
   async function register(path: string, { mayLack }: { mayLack: boolean }): Promise<void> {
-    if (!path || sources.has(path) || !staysInside(path)) return;
+    if (sources.has(path)) return;
     const file = await readFile(path, mayLack);
     const isThere = await isReadable(file);
     // An undo step is left out without it.
@@ -124,8 +124,8 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
       return known === undefined || file.type === known ? file : file.slice(0, file.size, known);
     } catch (error) {
       if (!mayLack) throw error;
-      // Of names that Windows doesn't take, such as "Why?.mp4", and of some others browsers give no file on any system.
-      isRefused ||= (error as Error).name === 'TypeError';
+      // Browsers give nothing outside of the folder, nor files with names that Windows doesn't take, such as "Why?.mp4".
+      isRefused ||= (error as Error).name === 'TypeError' || path.startsWith('/');
       return goneFile({ type: known ?? '' });
     }
   }
@@ -153,10 +153,6 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
     bring: (document: StoredProject): StoredProject =>
       liveSources(document, (path) => sources.get(path) ?? path),
   };
-}
-
-function staysInside(path: string): boolean {
-  return !isForeignSource(path) && !path.startsWith('/') && !path.split(/[\\/]/).includes('..');
 }
 
 /** A history that can't be read, or steps whose media are gone, keep nobody from their project. */

@@ -18,10 +18,10 @@ export const files: Texts = {
     'Some files are damaged or missing: {0}. Everything else is as it was.',
     '壊れているか見つからないファイルがあります：{0}。ほかはそのまま開きました。',
   ],
-  ' 이름에 ?나 ~ 같은 기호가 있는 파일은 브라우저가 열지 못합니다. 편집기에 끌어 놓으면 제자리로 돌아옵니다.':
+  ' 이름에 ?나 ~ 같은 기호가 있거나 프로젝트 폴더 밖에 있는 파일은 브라우저가 열지 못합니다. 편집기에 끌어 놓으면 제자리로 돌아옵니다.':
     [
-      ' Browsers open no files with signs such as ? or ~ in their names. Drop those on the editor to put them back in their places.',
-      ' 名前に ? や ~ などの記号があるファイルは、ブラウザーでは開けません。エディターにドロップすると元の場所に戻ります。',
+      ' Browsers open no files outside the project folder, nor any with signs such as ? or ~ in their names. Drop those on the editor to put them back in their places.',
+      ' 名前に ? や ~ などの記号があるファイルと、プロジェクトフォルダーの外にあるファイルは、ブラウザーでは開けません。エディターにドロップすると元の場所に戻ります。',
     ],
   '"{0}"은(는) 잃어버린 파일과 내용이 다릅니다. 그 자리에 넣을까요?': [
     '“{0}” is not the same as the lost file of that name. Put it in its place?',

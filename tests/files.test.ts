@@ -459,11 +459,39 @@ test('a folder opens without the files that lie outside of it, and holds them on
   await page.keyboard.press('Control+s');
   await says(page, 'project.vimbrel에 저장했습니다.');
   const { saved } = await tripNow(page);
-  expect(saved.layers!.map(({ src }) => src)).toEqual([
-    'a.png',
-    expect.stringMatching(/^media\//),
-    '../c.png',
+  expect(saved.layers).toMatchObject([
+    { src: 'a.png' },
+    { src: expect.stringMatching(/^media\//) },
+    { src: '../c.png' },
   ]);
+});
+
+test('pictures whose files got another shape have that also in the library and in undo steps, when their folder opens', async () => {
+  const page = await editor.open({ before });
+  const dimensions = { width: 800, height: 400 };
+  const item = (name: string) => ({ id: name, name, src: `${name}.png`, dimensions });
+  const size = { version: 2, width: 1280, height: 720, fps: 30, durationInFrames: 150 };
+  const project = { ...size, layers: [item('shown')], assets: [item('listed')] };
+  const history = { index: 1, meta: [], entries: [{ ...project, layers: [item('undone')] }, project] };
+  const files = Object.fromEntries(
+    ['shown', 'listed', 'undone'].map((name) => [`${name}.png`, picture(name)]),
+  );
+  const folder = { 'project.vimbrel': project, 'history.json': history, ...files };
+  await writeFolder(page, workshop.write(folder, 'reshaped'), 'Trip');
+  await chooseFolder(page, 'Trip');
+  await page.keyboard.press('Control+o');
+  await page.getByRole('button', { name: '프로젝트 연결' }).click();
+  await says(page, 'project.vimbrel 폴더 프로젝트를 열었습니다.');
+  await page.click('#undo');
+  await page.locator('[data-layer-id="undone"].placement').waitFor();
+  await page.keyboard.press('Control+s');
+  await says(page, 'project.vimbrel에 저장했습니다.');
+  const { saved } = await tripNow(page);
+  const square = { width: 1, height: 1 };
+  expect(saved).toMatchObject({
+    layers: [{ id: 'undone', dimensions: square }],
+    assets: [{ id: 'listed', dimensions: square }],
+  });
 });
 
 test('a folder opens without what an agent has written wrong into its document', async () => {

@@ -19,6 +19,7 @@ import { t } from '#core/language/i18n.ts';
 import { holdingMedia } from '#core/media/media-holds.ts';
 import { mediaSize, registerMedia, registerPacked } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
+import { measurePictures } from '../media/decode.ts';
 import { isReadable } from '../media/kept-files.ts';
 import { goneFile } from '../media/known-file.ts';
 import { markSaved } from '../session/history/history.ts';
@@ -76,6 +77,7 @@ async function openFrom(
   const media = createFolderMedia(folder);
   for (const path of localSources(project)) await media.register(path, { mayLack: true });
   const history = await readHistory(folder, file.name, media);
+  await measurePictures(media.paths.keys());
   const written = media.bring(project);
   await coverFiles(media.missing, [written, ...(history?.entries ?? [])] as Partial<Project>[]);
   const complete = (state: StoredProject) => completeSavedProject(state, media);

@@ -2,6 +2,7 @@
 import type { StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { decodeAnyText } from '#core/language/decode-text.ts';
+import { t } from '#core/language/i18n.ts';
 import { readSettled } from './settled-file.ts';
 
 type FolderPicker = (options: {
@@ -45,7 +46,15 @@ export async function selectedProjectDocument(
   chosen: File,
   handle: FileSystemFileHandle | null = null,
 ): Promise<{ file: File; project: StoredProject }> {
-  const found = await folder.getFileHandle(chosen.name);
+  const found = await folder.getFileHandle(chosen.name).catch((error) => {
+    // So browsers refuse names that Windows doesn't take.
+    if (error.name !== 'TypeError') throw error;
+    throw new Error(
+      t(
+        '브라우저는 이름에 ?나 ~ 같은 기호가 있는 프로젝트 파일을 열지 못합니다. 이름을 바꾼 뒤 다시 여세요.',
+      ),
+    );
+  });
   const isChosen = handle !== null && (await found.isSameEntry(handle));
   const present = await found.getFile();
   if (!isChosen && (await present.text()) !== (await chosen.text())) {

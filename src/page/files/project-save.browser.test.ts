@@ -193,6 +193,8 @@ describe('a linked folder', () => {
     expect((await selectedProjectDocument(disk, document)).project.name).toBe('Film');
     const other = new File(['{}'], 'project.vimbrel');
     await expect(selectedProjectDocument(disk, other)).rejects.toThrow('PROJECT_FOLDER_MISMATCH');
+    // Stands for "Film?.vimbrel", which this folder alone takes.
+    await expect(selectedProjectDocument(disk, new File(['{}'], '..'))).rejects.toThrow('이름을 바꾼 뒤');
     await expect(readVimbrelFile(document)).rejects.toThrow('이 파일은 폴더 프로젝트입니다.');
     // An agent writes the document while the person chooses its folder.
     await saveLinkedProject(disk, { project: { ...project(), name: 'Sea' }, linkedPaths });

@@ -6,6 +6,7 @@ import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnos
 import { loadedImage, pictureSize } from '../kit/loaded-image.ts';
 import { inTurn } from './film-loading.ts';
 import { isReadableToItsEnd } from './kept-files.ts';
+import { mapMedia } from './media-tasks.ts';
 import { mediaUrl } from './media-url.ts';
 import {
   createVideo,
@@ -106,10 +107,22 @@ export function rememberTried(file: Blob, size?: Size): void {
   tried.set(file, size);
 }
 
-/** How large the picture or film was that `checkMedia` has met behind a source. */
+/** How large the picture or film was that `checkMedia` or `measurePictures` has met behind a source. */
 export function triedSize(source: string): Size | undefined {
   const file = mediaBlob(source);
-  return file ? tried.get(file) : undefined;
+  return file ? (tried.get(file) ?? measured.get(file)) : undefined;
+}
+
+const measured = new WeakMap<Blob, Size>();
+
+/** Reads no more than the beginnings, of pictures that no clip shows just now, too. One that tells nothing is left to others. */
+export async function measurePictures(sources: Iterable<string>): Promise<void> {
+  await mapMedia(sources, async (source) => {
+    const file = mediaBlob(source);
+    if (!file?.type.startsWith('image/')) return;
+    const size = await pictureSize(file).catch(() => null);
+    if (size) measured.set(file, size);
+  });
 }
 
 /** Whether a picture's first bytes tell its size. No says nothing: some browsers, and some formats, need an element. */

@@ -225,6 +225,10 @@ export const files: Texts = {
     'Choose the folder that holds the chosen project file.',
     '選択したプロジェクトファイルがあるフォルダーを選んでください。',
   ],
+  '브라우저는 이름에 ?나 ~ 같은 기호가 있는 프로젝트 파일을 열지 못합니다. 이름을 바꾼 뒤 다시 여세요.': [
+    'Browsers open no project files with signs such as ? or ~ in their names. Rename it and open it again.',
+    '名前に ? や ~ などの記号があるプロジェクトファイルは、ブラウザーでは開けません。名前を変えてから開き直してください。',
+  ],
   '프로젝트를 연결해 주세요': ['Connect the project', 'プロジェクトを接続してください'],
   '프로젝트 연결': ['Connect project', 'プロジェクトを接続'],
   '{0} 파일은 미디어를 옆 폴더에 보관하는 프로젝트입니다. 이 파일이 들어 있는 폴더를 한 번 선택하면 편집을 시작할 수 있습니다.':

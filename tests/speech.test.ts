@@ -118,7 +118,7 @@ test('subtitles of a clip: the model is installed, what is said is shown first, 
   await inPage(`{
     const [first] = document.querySelectorAll('#autoSubtitleCues input');
     first.value = '반갑습니다.';
-    first.dispatchEvent(new Event('input'));
+    first.dispatchEvent(new Event('input', { bubbles: true }));
   }`);
   // Where the document refuses them they wait on, and the dialog says why.
   await inPage(`{ crypto.randomUUID = () => 'x'.repeat(999); }`);
@@ -168,6 +168,32 @@ test('a clip is cut by deleting one of its lines, and its picture with it', asyn
   await eventually(() => expect(savedParts()).toHaveLength(2));
 });
 
+test('an open script follows what an agent does to its clip, and another language', async () => {
+  await select('Talk');
+  await press('scriptEdit');
+  await eventually(async () => expect(await texts('#scriptLines .cue-time')).toEqual(['0:01.6', '0:03.6']));
+  await inPage(`document.querySelector('.script-line').click()`);
+  const document = JSON.parse(readFileSync(service.projectPath, 'utf8'));
+  for (const clip of document.layers.filter(({ name }: Layer) => name.startsWith('Talk'))) {
+    // A word that the page knows.
+    Object.assign(clip, { timing: { start: 2, end: 8 }, name: '효과' });
+  }
+  writeFileSync(service.projectPath, JSON.stringify(document));
+  await eventually(async () => expect(await texts('#scriptLines .cue-time')).toEqual(['0:02.6', '0:04.6']));
+  const shown = () => Promise.all(['scriptName', 'scriptListen', 'scriptSummary'].map(text));
+  expect(await shown()).toEqual(['효과', 'Transcribe again', '1 sentence to delete · about 1.5s']);
+
+  window.notify('settings', { lang: 'ko' });
+  await eventually(async () =>
+    expect(await shown()).toEqual(['효과', '다시 받아쓰기', '지울 문장 1개 · 약 1.5초']),
+  );
+  window.notify('settings', { lang: 'en' });
+  await eventually(async () => expect((await shown())[0]).toBe('효과'));
+  await press('scriptClose');
+  await press('undo');
+  await eventually(() => expect(savedParts()).toHaveLength(2));
+});
+
 test('a long clip is heard to its end, in the language that is spoken', async () => {
   await select('Lecture');
   await press('autoSubtitle');
@@ -202,7 +228,7 @@ test('subtitles of a film that was cut wait for their corrections, too', async (
   await inPage(`{
     const [first] = document.querySelectorAll('#autoSubtitleCues input');
     first.value = 'Corrected';
-    first.dispatchEvent(new Event('input'));
+    first.dispatchEvent(new Event('input', { bubbles: true }));
   }`);
   await press('autoSubtitleCancel');
   // However loud it is, they fit.

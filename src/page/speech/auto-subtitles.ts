@@ -6,7 +6,9 @@ import type { Cue } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { subtitleCues } from '#core/speech/subtitle-cues.ts';
+import { showControls } from '../kit/control-states.ts';
 import { control } from '../kit/elements.ts';
+import { keyed, showIn, type View, view } from '../kit/view.ts';
 import { showDialog } from '../kit/windows/show-dialog.ts';
 import { findDevice } from '../models/runtime.ts';
 import type { ClipDialog } from '../session/editor-handles.ts';
@@ -14,14 +16,14 @@ import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { clockTime } from '../session/time-format.ts';
-import { createListening, preselect, rememberSpeech, speechPreferences } from './listening.ts';
+import { createListening, noText, preselect, rememberSpeech, speechPreferences } from './listening.ts';
 import type { Transcript } from './transcription.ts';
 
 /** Subtitles that aren't on the timeline yet. */
 interface Review {
   cues: ReviewedCue[];
   /** What the dialog says of them. */
-  text: string;
+  text(): string;
 }
 
 interface ReviewedCue extends Cue {
@@ -43,9 +45,11 @@ export function installAutoSubtitles(): ClipDialog {
   const start = control<HTMLButtonElement>('autoSubtitleStart');
   const add = control<HTMLButtonElement>('autoSubtitleAdd');
   const chars = control<HTMLInputElement>('autoSubtitleChars');
+  const list = control('autoSubtitleCues');
   /** By what their clip plays: they fit nothing else. Corrections outlast the closing of the dialog, and other clips in it. */
   const reviews = new Map<string, Review>();
   let review: Review | undefined;
+  let isAdding = false;
 
   const listening = createListening({
     prefix: 'autoSubtitle',
@@ -54,51 +58,65 @@ export function installAutoSubtitles(): ClipDialog {
     onChange: () => render(),
   });
 
-  function cueRow(cue: ReviewedCue, index: number): HTMLElement {
-    const row = document.createElement('li');
-    const time = document.createElement('button');
-    time.type = 'button';
-    time.className = 'cue-time';
-    time.textContent = clockTime(cue.start);
-    time.title = t('이 자막 듣기');
-    time.onclick = () => {
-      if (listening.clip) listening.player.play(listening.clip.src, cue.from, cue.to);
-    };
-    const text = document.createElement('input');
-    text.type = 'text';
-    text.value = cue.content;
-    text.ariaLabel = t('자막 {0} 문구', index + 1);
-    text.oninput = () => {
-      cue.content = text.value;
-    };
-    const remove = document.createElement('button');
-    remove.type = 'button';
-    remove.className = 'cue-remove';
-    remove.dataset.once = '';
-    remove.textContent = '×';
-    remove.title = t('이 자막 빼기');
-    remove.onclick = () => {
-      review?.cues.splice(index, 1);
-      render();
-      const others = control('autoSubtitleCues').querySelectorAll<HTMLElement>('.cue-remove');
-      (others[index] ?? others[index - 1] ?? start).focus();
-    };
-    row.append(time, text, remove);
-    return row;
+  function cueView({ start: time, from }: ReviewedCue, index: number): View {
+    return keyed(
+      String(from),
+      view(
+        'li',
+        { 'data-cue': index },
+        view('button', { type: 'button', class: 'cue-time', title: t('이 자막 듣기') }, clockTime(time)),
+        view('input', { type: 'text', 'aria-label': t('자막 {0} 문구', index + 1) }),
+        view(
+          'button',
+          { type: 'button', class: 'cue-remove', 'data-once': '', title: t('이 자막 빼기') },
+          '×',
+        ),
+      ),
+    );
   }
+
+  const cueAt = (element: Element) => Number(element.closest<HTMLElement>('[data-cue]')?.dataset.cue ?? -1);
+
+  function removeCue(index: number): void {
+    review?.cues.splice(index, 1);
+    render();
+    const others = list.querySelectorAll<HTMLElement>('.cue-remove');
+    (others[index] ?? others[index - 1] ?? start).focus();
+  }
+
+  list.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest('button');
+    const index = button ? cueAt(button) : -1;
+    const cue = review?.cues[index];
+    if (!button || !cue) return;
+    if (button.matches('.cue-remove')) removeCue(index);
+    else if (listening.clip) listening.player.play(listening.clip.src, cue.from, cue.to);
+  });
+  list.addEventListener('input', ({ target }) => {
+    const field = target as HTMLInputElement;
+    const cue = review?.cues[cueAt(field)];
+    if (cue) cue.content = field.value;
+  });
 
   function render(): void {
     const { isRunning } = listening;
-    const count = review?.cues.length ?? 0;
-    control('autoSubtitleReview').hidden = !review;
-    control('autoSubtitleCues').replaceChildren(...(review?.cues ?? []).map(cueRow));
-    chars.disabled = isRunning;
-    start.disabled = isRunning;
-    start.textContent = review ? t('다시 만들기') : t('자막 만들기');
+    const cues = review?.cues ?? [];
+    showIn(list, cues.map(cueView));
+    for (const [index, field] of list.querySelectorAll('input').entries()) {
+      const { content } = cues[index]!;
+      if (field.value !== content) field.value = content;
+    }
+    showControls({
+      autoSubtitleReview: { hidden: !review },
+      autoSubtitleChars: { disabled: isRunning },
+      autoSubtitleStart: { disabled: isRunning, text: review ? t('다시 만들기') : t('자막 만들기') },
+      autoSubtitleAdd: {
+        hidden: !review,
+        disabled: isRunning || isAdding || !cues.length,
+        text: t('타임라인에 추가 ({0}개)', cues.length),
+      },
+    });
     start.classList.toggle('main', !review);
-    add.hidden = !review;
-    add.disabled = isRunning || !count;
-    add.textContent = t('타임라인에 추가 ({0}개)', count);
   }
 
   function cuesOf(clip: Layer, { chunks, to }: Transcript): ReviewedCue[] {
@@ -123,11 +141,12 @@ export function installAutoSubtitles(): ClipDialog {
     const began = performance.now();
     await listening.listen((clip, transcript) => {
       const cues = cuesOf(clip, transcript);
-      const text = t(
-        '자막 {0}개를 만들었습니다 ({1}초). 들어 보고 문구를 고친 뒤 “타임라인에 추가”를 누르세요.',
-        cues.length,
-        Math.round((performance.now() - began) / 1000),
-      );
+      const made = [cues.length, Math.round((performance.now() - began) / 1000)];
+      const text = () =>
+        t(
+          '자막 {0}개를 만들었습니다 ({1}초). 들어 보고 문구를 고친 뒤 “타임라인에 추가”를 누르세요.',
+          ...made,
+        );
       review = { cues, text };
       reviews.set(playedBy(clip), review);
       listening.showStatus(text);
@@ -143,7 +162,8 @@ export function installAutoSubtitles(): ClipDialog {
       .map(({ start, end, content }) => ({ start, end, content: content.trim() }))
       .filter(({ content }) => content);
     if (!placed.length) throw new Error(t('추가할 자막이 없습니다.'));
-    add.disabled = true;
+    isAdding = true;
+    render();
     await panels.textEditor?.addSubtitles(placed);
     reviews.delete(played);
     review = undefined;
@@ -155,6 +175,7 @@ export function installAutoSubtitles(): ClipDialog {
     if (!review) return;
     listening.showError(null);
     await place(review).catch(listening.showError);
+    isAdding = false;
     render();
   };
 
@@ -167,7 +188,7 @@ export function installAutoSubtitles(): ClipDialog {
     open(clip) {
       if (!listening.begins(clip) || !listening.clip) return;
       review = reviews.get(playedBy(listening.clip));
-      listening.showStatus(review?.text ?? '');
+      listening.showStatus(review?.text ?? noText);
       void findDevice().then(({ webgpu }) => {
         control('autoSubtitleGpu').hidden = webgpu;
       });

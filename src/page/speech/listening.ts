@@ -2,13 +2,15 @@
 import { isRecord } from '#core/base/checks.ts';
 import { normalizeVideo } from '#core/clips/playback.ts';
 import { playedPart } from '#core/edits/groups/cut-away.ts';
-import { locale, t } from '#core/language/i18n.ts';
+import { locale, onLocaleChange, t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
+import { showControl } from '../kit/control-states.ts';
 import { control } from '../kit/elements.ts';
 import { readPreference, storePreference } from '../kit/preferences.ts';
 import { showDialog } from '../kit/windows/show-dialog.ts';
 import { createRangePlayer, type RangePlayer } from '../media/range-player.ts';
 import { setPlaying } from '../session/clock.ts';
+import { addEditor } from '../session/editors.ts';
 import { tellOfSelection } from '../session/selection.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
@@ -53,7 +55,7 @@ export interface ListeningOptions {
   close: HTMLButtonElement;
   /** Why a looping clip is refused. */
   loopText(): string;
-  /** Listening began or ended. */
+  /** Listening began or ended, or the open dialog is to show the document, or another language. */
   onChange(): void;
 }
 
@@ -69,10 +71,13 @@ export interface Listening {
   /** Listens and hands over what was said. Whatever fails shows in the dialog. */
   listen(use: (clip: Layer, transcript: Transcript) => void): Promise<void>;
   showModelHint(): Promise<void>;
-  showStatus(text: string): void;
+  /** The text follows the language. */
+  showStatus(text: () => string): void;
   /** Shows a failure, or nothing for none. */
   showError(error: unknown): void;
 }
+
+export const noText = () => '';
 
 export function createListening({ prefix, close, loopText, onChange }: ListeningOptions): Listening {
   const part = <Kind extends HTMLElement>(name: string) => control<Kind>(prefix + name);
@@ -82,9 +87,11 @@ export function createListening({ prefix, close, loopText, onChange }: Listening
   const progress = part<HTMLProgressElement>('Progress');
   let running: AbortController | null = null;
   let clipId: string | null = null;
+  let statusText = noText;
 
-  const showStatus = (text: string) => {
-    part('Status').textContent = text;
+  const showStatus = (text: () => string) => {
+    statusText = text;
+    showControl(part('Status'), { text: text() });
   };
   const showError = (error: unknown) => {
     part('Error').textContent = error ? speechError(error) : '';
@@ -93,8 +100,8 @@ export function createListening({ prefix, close, loopText, onChange }: Listening
   const player = createRangePlayer(showError);
 
   function showProgress(news: ListeningProgress): void {
-    const [text, value] = progressText(news);
-    showStatus(text);
+    const value = progressText(news)[1];
+    showStatus(() => progressText(news)[0]);
     if (value === null) progress.removeAttribute('value');
     else progress.value = value;
   }
@@ -105,10 +112,17 @@ export function createListening({ prefix, close, loopText, onChange }: Listening
     progress.hidden = !isRunning;
     model.disabled = isRunning;
     language.disabled = isRunning;
-    close.textContent = isRunning ? t('중지') : t('닫기');
-    onChange();
+    refresh();
     // The button that began it is off now, and keys that no control has would reach the editor.
     if (isRunning) close.focus();
+  }
+
+  function refresh(): void {
+    const { clip } = listening;
+    if (clip) showControl(part('Name'), { text: clip.name });
+    showControl(close, { text: running ? t('중지') : t('닫기') });
+    showStatus(statusText);
+    onChange();
   }
 
   async function showModelHint(): Promise<void> {
@@ -132,6 +146,12 @@ export function createListening({ prefix, close, loopText, onChange }: Listening
     if (running && event.key === 'Escape') event.preventDefault();
   });
   model.addEventListener('change', () => void showModelHint());
+  onLocaleChange(() => void showModelHint());
+  addEditor({
+    refresh() {
+      if (dialog.open) refresh();
+    },
+  });
 
   const listening: Listening = {
     dialog,
@@ -165,7 +185,7 @@ export function createListening({ prefix, close, loopText, onChange }: Listening
         return false;
       }
       clipId = clip.id;
-      part('Name').textContent = clip.name;
+      showControl(part('Name'), { text: clip.name });
       showError(null);
       void showModelHint();
       return true;
@@ -188,10 +208,10 @@ export function createListening({ prefix, close, loopText, onChange }: Listening
           // Meanwhile an agent may have given the clip another file, or more of its own.
           transcript = knownTranscript(current(), options);
         }
-        showStatus('');
+        showStatus(noText);
         use(current(), transcript);
       } catch (error) {
-        showStatus('');
+        showStatus(noText);
         showError(error);
       } finally {
         setRunning(null);

@@ -6,7 +6,9 @@ import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { keepAfterCuts, removedRanges } from '#core/speech/script-cuts.ts';
 import { type TranscriptLine, transcriptLines } from '#core/speech/transcript-lines.ts';
+import { showControls } from '../kit/control-states.ts';
 import { control } from '../kit/elements.ts';
+import { keyed, showIn, type View, view } from '../kit/view.ts';
 import { showDialog } from '../kit/windows/show-dialog.ts';
 import { seekTo } from '../session/clock.ts';
 import { keepClipParts, type SoundPartners, soundPartners } from '../session/commands/clip-parts.ts';
@@ -14,13 +16,15 @@ import type { ClipDialog } from '../session/editor-handles.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { clockTime } from '../session/time-format.ts';
-import { createListening, preselect, speechPreferences } from './listening.ts';
+import { createListening, noText, preselect, speechPreferences } from './listening.ts';
 import { knownTranscript, playedRange, type Transcript } from './transcription.ts';
 
 const LINE_CHARS = 40;
 
 /** What is shown of a clip. */
 interface Script {
+  /** The file in which this was said. */
+  src: string;
   transcript: Transcript;
   lines: TranscriptLine[];
   /** Indexes of the lines to delete. */
@@ -92,21 +96,17 @@ function scopeText({ pictures: [picture], ambiguous, video }: SoundPartners): st
 }
 
 export function installScriptEditor(): ClipDialog {
-  const listen = control<HTMLButtonElement>('scriptListen');
   const search = control<HTMLInputElement>('scriptSearch');
+  const list = control('scriptLines');
   const model = control<HTMLSelectElement>('scriptModel');
   const language = control<HTMLSelectElement>('scriptLanguage');
-  const cutButtons = [
-    control<HTMLButtonElement>('scriptApplyKeep'),
-    control<HTMLButtonElement>('scriptApplyPack'),
-  ];
   let script: Script | null = null;
 
-  for (const [list, other] of [
+  for (const [choices, other] of [
     [model, 'autoSubtitleModel'],
     [language, 'autoSubtitleLanguage'],
   ] as const) {
-    list.append(...[...control<HTMLSelectElement>(other).options].map((option) => option.cloneNode(true)));
+    choices.append(...[...control<HTMLSelectElement>(other).options].map((option) => option.cloneNode(true)));
   }
 
   const listening = createListening({
@@ -119,59 +119,89 @@ export function installScriptEditor(): ClipDialog {
   const sought = () => search.value.trim();
   const isFound = ({ text }: TranscriptLine) => sought() !== '' && text.includes(sought());
 
-  function lineRow(line: TranscriptLine, index: number, clip: Layer, { marked }: Script): HTMLElement {
+  /** When a line is heard on the timeline, in seconds. */
+  function timeOf({ from }: TranscriptLine, clip: Layer): number {
     const { start, speed } = normalizeVideo(clip.video);
-    const at =
-      clipSpan(clip, projectSeconds(session.state)).start + (Math.max(line.from, start) - start) / speed;
-    const isMarked = marked.has(index);
-    const row = document.createElement('li');
-    row.classList.toggle('found', isFound(line));
-    const time = document.createElement('button');
-    time.type = 'button';
-    time.className = 'cue-time';
-    time.textContent = clockTime(at);
-    time.title = t('이 문장 듣기');
-    time.onclick = () => {
-      seekTo(Math.round(at * session.state.fps));
-      listening.player.play(clip.src, line.from, line.to);
-    };
-    const text = document.createElement('button');
-    text.type = 'button';
-    text.className = 'script-line';
-    text.textContent = line.text;
-    text.ariaPressed = String(isMarked);
-    text.title = isMarked ? t('누르면 다시 남깁니다') : t('누르면 지울 문장으로 표시합니다');
-    text.onclick = () => {
-      if (!marked.delete(index)) marked.add(index);
-      render();
-      control('scriptLines').querySelector<HTMLElement>(`[data-line="${index}"]`)?.focus();
-    };
-    text.dataset.line = String(index);
-    row.append(time, text);
-    return row;
+    return clipSpan(clip, projectSeconds(session.state)).start + (Math.max(from, start) - start) / speed;
   }
+
+  function lineView(line: TranscriptLine, index: number, clip: Layer, isMarked: boolean): View {
+    const title = isMarked ? t('누르면 다시 남깁니다') : t('누르면 지울 문장으로 표시합니다');
+    return keyed(
+      String(index),
+      view(
+        'li',
+        { 'data-line': index, class: isFound(line) ? 'found' : '' },
+        view(
+          'button',
+          { type: 'button', class: 'cue-time', title: t('이 문장 듣기') },
+          clockTime(timeOf(line, clip)),
+        ),
+        view(
+          'button',
+          { type: 'button', class: 'script-line', 'aria-pressed': String(isMarked), title },
+          line.text,
+        ),
+      ),
+    );
+  }
+
+  list.addEventListener('click', ({ target }) => {
+    const { clip } = listening;
+    const button = (target as Element).closest('button');
+    const index = Number(button?.closest<HTMLElement>('[data-line]')?.dataset.line);
+    const line = script?.lines[index];
+    if (!button || !script || !line || !clip) return;
+    if (button.matches('.cue-time')) {
+      seekTo(Math.round(timeOf(line, clip) * session.state.fps));
+      listening.player.play(clip.src, line.from, line.to);
+      return;
+    }
+    if (!script.marked.delete(index)) script.marked.add(index);
+    render();
+  });
 
   function render(): void {
     const { clip, isRunning } = listening;
-    const rows =
-      script && clip
-        ? script.lines.flatMap((line, i) => (isPlayed(line, clip) ? [lineRow(line, i, clip, script!)] : []))
-        : [];
-    control('scriptTools').hidden = !script;
-    control('scriptLines').replaceChildren(...rows);
-    listen.disabled = isRunning;
-    listen.textContent = script ? t('다시 받아쓰기') : t('받아쓰기');
-    const count = script?.marked.size ?? 0;
-    control('scriptSummary').textContent =
-      script && clip && count
-        ? t('지울 문장 {0}개 · 약 {1}초', count, markedSeconds(script, clip).toFixed(1))
-        : '';
-    for (const button of cutButtons) button.disabled = isRunning || !count;
+    if (script && clip && clip.src !== script.src) {
+      // An agent has given the clip another file, in which other things are said at these times.
+      show(known());
+      listening.showError(new Error(t('작업이 변경되었습니다. 다시 시도하세요.')));
+      return;
+    }
+    const { lines = [], marked = new Set() } = script ?? {};
+    const heard = clip ? [...lines.entries()].filter(([, line]) => isPlayed(line, clip)) : [];
+    showIn(
+      list,
+      heard.map(([index, line]) => lineView(line, index, clip!, marked.has(index))),
+    );
+    const seconds = script && clip && marked.size && markedSeconds(script, clip).toFixed(1);
+    showControls({
+      scriptTools: { hidden: !script },
+      scriptListen: { disabled: isRunning, text: script ? t('다시 받아쓰기') : t('받아쓰기') },
+      scriptSummary: { text: seconds ? t('지울 문장 {0}개 · 약 {1}초', marked.size, seconds) : '' },
+      scriptApplyKeep: { disabled: isRunning || !marked.size },
+      scriptApplyPack: { disabled: isRunning || !marked.size },
+    });
+    if (clip) showReach(soundPartners(clip));
+  }
+
+  function showReach(partners: SoundPartners): void {
+    const note = t(
+      '“지우고 붙이기”는 같은 그룹의 다른 멤버 {0}개를 옮기지 않으므로 그 뒤로는 시간이 어긋날 수 있습니다.',
+      partners.others,
+    );
+    showControls({
+      scriptScope: { text: scopeText(partners) },
+      scriptPackNote: { text: partners.others ? note : '' },
+    });
+    control('scriptScope').className = partners.ambiguous ? 'warning' : 'hint';
   }
 
   function show(transcript: Transcript | null): void {
     const { clip } = listening;
     script = transcript && {
+      src: clip!.src,
       transcript,
       lines: transcriptLines(transcript.chunks, { maxChars: LINE_CHARS, audioEnd: transcript.to }),
       marked: new Set(),
@@ -194,8 +224,6 @@ export function installScriptEditor(): ClipDialog {
     try {
       const { clip } = listening;
       if (!clip || !script) throw new Error(t('클립이 삭제되었습니다.'));
-      // An agent may have given the clip another file, in which other things are said at these times.
-      if (known() !== script.transcript) throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
       if (cut(clip, keptParts(script, clip), pack, script.marked.size)) listening.dialog.close();
       // The status line lies behind the dialog.
       else throw new Error(control('status').textContent);
@@ -204,8 +232,8 @@ export function installScriptEditor(): ClipDialog {
     }
   }
 
-  listen.onclick = () => void hear();
-  for (const list of [model, language]) list.addEventListener('change', () => show(known()));
+  control('scriptListen').onclick = () => void hear();
+  for (const choices of [model, language]) choices.addEventListener('change', () => show(known()));
   search.oninput = render;
   control('scriptMarkFound').onclick = () => {
     const { clip } = listening;
@@ -219,7 +247,8 @@ export function installScriptEditor(): ClipDialog {
     script?.marked.clear();
     render();
   };
-  for (const [index, button] of cutButtons.entries()) button.onclick = () => apply(index === 1);
+  control('scriptApplyKeep').onclick = () => apply(false);
+  control('scriptApplyPack').onclick = () => apply(true);
 
   return {
     open(clip) {
@@ -228,17 +257,8 @@ export function installScriptEditor(): ClipDialog {
       preselect(model, stored.model);
       preselect(language, stored.language);
       void listening.showModelHint();
-      const partners = soundPartners(clip);
-      control('scriptScope').textContent = scopeText(partners);
-      control('scriptScope').className = partners.ambiguous ? 'warning' : 'hint';
-      control('scriptPackNote').textContent = partners.others
-        ? t(
-            '“지우고 붙이기”는 같은 그룹의 다른 멤버 {0}개를 옮기지 않으므로 그 뒤로는 시간이 어긋날 수 있습니다.',
-            partners.others,
-          )
-        : '';
       search.value = '';
-      listening.showStatus('');
+      listening.showStatus(noText);
       const transcript = known();
       show(transcript);
       showDialog(listening.dialog);

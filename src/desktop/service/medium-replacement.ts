@@ -57,13 +57,18 @@ export async function withMedium(
     const { audioAssetId: _sound, ...rest } = candidate;
     return candidate.src === old && !sources.has(old + SOUND) ? rest : candidate;
   };
-  const shown = withShownParts(project, new Set(sources.keys()), facts.duration || Infinity);
-  const refitted = {
-    ...shown,
-    layers: shown.layers?.map(refit),
-    assets: project.assets?.map(parted).map(refit),
-  };
-  const next = withSources(refitted, (source) => sources.get(source) ?? source);
+  const partsOf = (document: StoredProject) =>
+    withShownParts(document, new Set(sources.keys()), facts.duration || Infinity);
+  const refitAll = (document: StoredProject): StoredProject => ({
+    ...document,
+    layers: document.layers?.map(refit),
+    assets: document.assets
+      ?.map(parted)
+      .map(refit)
+      .map((item) => (item.scene ? { ...item, scene: refitAll(partsOf(item.scene)) as Project } : item)),
+  });
+  const shown = partsOf(project);
+  const next = withSources(refitAll(shown), (source) => sources.get(source) ?? source);
   const warnings = otherParts(shown, next);
   const heard = wasMissing ? withoutSilence(next, { film: src, sound: old + SOUND }) : next;
   return { project: heard, warnings: [...warnings, ...oldSounds(heard, old)] };

@@ -148,13 +148,18 @@ describe('a deletion', () => {
 
 test('a film can be replaced by a shorter one, also where only its sound plays', async () => {
   const video = { duration: 4, start: 2, end: 4, freeze: 3, muted: true, hasAudio: false };
+  const clips = [
+    { id: 'clip-audio', src: 'media/film.mp4#audio', video: { duration: 4, start: 0, end: 3.5 } },
+    { id: 'clip', src: 'media/film.mp4', video, poster: 'data:,', dimensions: { width: 64, height: 48 } },
+  ];
+  const scene = { width: 1280, height: 720, fps: 30, durationInFrames: 120, scenes: [], layers: clips };
   await open(
     {
-      layers: [
-        { id: 'clip-audio', src: 'media/film.mp4#audio', video: { duration: 4, start: 0, end: 3.5 } },
-        { id: 'clip', src: 'media/film.mp4', video, poster: 'data:,', dimensions: { width: 64, height: 48 } },
+      layers: clips,
+      assets: [
+        asset('film', 'media/film.mp4', { nameKey: 'old' }),
+        asset('scene', 'media/a.png', { scenePath: 'scene/Scene', scene }),
       ],
-      assets: [asset('film', 'media/film.mp4', { nameKey: 'old' })],
     },
     { 'media/film.mp4': films.long! },
   );
@@ -166,6 +171,7 @@ test('a film can be replaced by a shorter one, also where only its sound plays',
   expect(layers[1].video).toMatchObject({ start: 0, freeze: expect.closeTo(1, 0) });
   expect(json.warnings).toContainEqual(expect.stringContaining('clip clip played 2–4 s of the old file'));
   expect(layers[1]).not.toHaveProperty('poster');
+  expect(assets[1].scene.layers, 'as a saved scene shows it').toEqual(layers);
   expect(assets[0]).toMatchObject({ name: 'Short', nameCustom: true, src: layers[1].src });
   expect(assets[0]).not.toHaveProperty('nameKey');
 });

@@ -271,6 +271,18 @@ test('the timeline scrolls for a bar that is held at its edge, also in a window 
   await bar(page, 'rose').waitFor();
 });
 
+test('the timeline scrolls also at the edge of a window that shows only a part of it', async () => {
+  const page = await open();
+  await page.setViewportSize({ width: 600, height: 700 });
+  await page.click('#timelineZoomIn');
+  await hold(page, 'rose', 0.2, 0.5);
+  const { y } = (await bar(page, 'rose').boundingBox())!;
+  await page.mouse.move(597, y + 8);
+  // Where the view ended.
+  await expect.poll(async () => (await times(page, 'rose'))[0]).toBeGreaterThan(20);
+  await page.mouse.up();
+});
+
 test('the playhead follows the pointer, and the output range keeps its length', async () => {
   const page = await open();
   const perSecond = await scale(page);

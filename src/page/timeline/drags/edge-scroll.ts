@@ -63,7 +63,7 @@ function scroll(): void {
     return;
   }
   const root = control('effectTimeline');
-  const box = root.getBoundingClientRect();
+  const box = boxInWindow(root);
   const across = sideways(root, box, current);
   const rows = current.origin && rowsView(root, box, current.pointer.clientY);
   const along = rows ? upright(box, rows, current) : 0;
@@ -76,6 +76,20 @@ function scroll(): void {
   nextFrame();
 }
 
+type Box = Record<'left' | 'top' | 'right' | 'bottom', number>;
+
+/** A window that is smaller than the page shows only a part of the timeline, and the pointer can't leave that. */
+function boxInWindow(element: HTMLElement): Box {
+  const { left, top, right, bottom } = element.getBoundingClientRect();
+  const { innerWidth, innerHeight } = windowOf(element);
+  return {
+    left: Math.max(0, left),
+    top: Math.max(0, top),
+    right: Math.min(innerWidth, right),
+    bottom: Math.min(innerHeight, bottom),
+  };
+}
+
 function scrolls(element: HTMLElement, side: 'scrollLeft' | 'scrollTop', by: number): boolean {
   const before = element[side];
   element[side] += by;
@@ -85,10 +99,10 @@ function scrolls(element: HTMLElement, side: 'scrollLeft' | 'scrollTop', by: num
 const isNear = (at: number, low: number, high: number) => at >= low - OUTSIDE && at <= high + OUTSIDE;
 const goesThere = (speed: number, delta: number) => delta * Math.sign(speed) >= TRAVEL;
 
-function sideways(root: HTMLElement, box: DOMRect, { pointer, origin }: EdgeScroll): number {
+function sideways(root: HTMLElement, box: Box, { pointer, origin }: EdgeScroll): number {
   if (!isNear(pointer.clientY, box.top, box.bottom)) return 0;
-  const names = root.querySelector<HTMLElement>('.timeline-names')?.offsetWidth ?? 0;
-  const speed = edgeSpeed(pointer.clientX, box.left + names, box.right);
+  const names = root.querySelector('.timeline-names')?.getBoundingClientRect().right ?? 0;
+  const speed = edgeSpeed(pointer.clientX, Math.max(box.left, names), box.right);
   return !origin || goesThere(speed, pointer.clientX - origin.x) ? speed : 0;
 }
 
@@ -99,7 +113,7 @@ interface RowsView {
 }
 
 /** The docked section lies over the lower rows, and scrolls by itself as far as it can. */
-function rowsView(root: HTMLElement, { top, bottom }: DOMRect, y: number): RowsView {
+function rowsView(root: HTMLElement, { top, bottom }: Box, y: number): RowsView {
   const dock = root.querySelector<HTMLElement>('.timeline-body > .dock');
   const edge = dock?.getBoundingClientRect().top ?? bottom;
   if (!dock || y < edge) return { scroller: root, top, bottom: edge };
@@ -107,7 +121,7 @@ function rowsView(root: HTMLElement, { top, bottom }: DOMRect, y: number): RowsV
   return hasMore ? { scroller: dock, top: edge, bottom } : { scroller: root, top, bottom };
 }
 
-function upright(box: DOMRect, { top, bottom }: RowsView, { pointer, origin }: EdgeScroll): number {
+function upright(box: Box, { top, bottom }: RowsView, { pointer, origin }: EdgeScroll): number {
   if (!origin || !isNear(pointer.clientX, box.left, box.right)) return 0;
   if (!isNear(pointer.clientY, box.top, box.bottom)) return 0;
   const speed = edgeSpeed(pointer.clientY, top, bottom);

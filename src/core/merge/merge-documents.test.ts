@@ -589,6 +589,25 @@ test('each side’s folders and deleted records are the library’s, also the la
   expect(conflicts).toEqual([]);
 });
 
+test('two scenes of the library to which both have given one name keep folders of their own', () => {
+  const library = (...names: string[]) => ({
+    layers: [{ id: 'a' }],
+    assets: names.map((name, at) => ({ id: `scene-${at}`, name, scenePath: `scene/${name}` })),
+  });
+  const before = library('Intro', 'End');
+  const paths = ({ assets }: ReturnType<typeof library>) => assets.map(({ scenePath }) => scenePath);
+  const mine = library('Titles', 'End');
+  expect(paths(mergeDocuments(before, mine, library('Intro', 'Titles')).project)).toEqual([
+    'scene/Titles',
+    'scene/Titles-2',
+  ]);
+  expect(paths(mergeDocuments(before, mine, library('Intro', 'End', 'Titles')).project)).toEqual([
+    'scene/Titles',
+    'scene/End',
+    'scene/Titles-2',
+  ]);
+});
+
 test('a file that the editor lists while somebody else writes an entry for it is listed once, with its sound', () => {
   const before = { layers: [{ id: 'a', src: 'a.png' }], assets: [] };
   const video = { duration: 2, muted: true };

@@ -20,12 +20,12 @@ export function shareLists(sides: Sides): void {
   if (before!.size || folders.length) for (const side of sides) side.assetFolders = folders;
 }
 
-/** Both may have saved a scene under one name. */
+/** Both may have given one name to two scenes. */
 function nameSceneFolders([base, { assets: mine = [] }, { assets: theirs = [] }]: Sides): void {
   const before = byId(base.assets);
   const isSame = (a: Asset, b: Asset) => a.scenePath?.toLowerCase() === b.scenePath?.toLowerCase();
   for (const asset of theirs) {
-    const isNew = asset.scenePath && !before.has(asset.id);
+    const isNew = before.get(asset.id)?.scenePath !== asset.scenePath;
     if (isNew && mine.some((other) => other.id !== asset.id && isSame(other, asset)))
       asset.scenePath = freeSceneFolder(sceneAssetName(asset.name), [...mine, ...theirs]);
   }

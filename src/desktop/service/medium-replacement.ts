@@ -5,6 +5,7 @@ import { roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { partWithin } from '#core/clips/playback.ts';
 import { keepShownParts } from '#core/edits/groups/cut-away.ts';
+import { mediaItems } from '#core/files/media-items.ts';
 import { type StoredProject, withSources } from '#core/files/package.ts';
 import { SOUND } from '#core/media/media-store.ts';
 import type { Asset, Layer, Project, VideoSettings } from '#core/records/project.ts';
@@ -43,6 +44,8 @@ export async function withMedium(
   }
   const sources = new Map([[old, isHeard && !isSoundFile ? src + SOUND : src]]);
   if (!isHeard && facts.audio) sources.set(old + SOUND, src + SOUND);
+  // The film itself stays silent beside a clip or an entry of its sound.
+  const isParted = [...mediaItems(project)].some((item) => item.src === old + SOUND);
   const refit = <T extends Layer | Asset>(item: T): T => {
     if (!sources.has(item.src)) return item;
     const { originalSrc: _original, dimensions: _dimensions, poster: _poster, video, ...rest } = item;
@@ -50,7 +53,9 @@ export async function withMedium(
     return {
       ...rest,
       ...(onlySounds && { dimensions: item.dimensions }),
-      ...(facts.duration && { video: refitVideo(video, facts, onlySounds) }),
+      ...(facts.duration && {
+        video: refitVideo(video, facts, onlySounds || (!isParted && Boolean(facts.audio))),
+      }),
     } as T;
   };
   const parted = (candidate: Asset) => {
@@ -110,15 +115,15 @@ async function replacementFacts(service: Service, src: string): Promise<Partial<
 
 function refitVideo(
   before: Partial<VideoSettings> = {},
-  { duration = 0, video, audio }: Partial<MediaFileFacts>,
-  isSound: boolean,
+  { duration = 0, video }: Partial<MediaFileFacts>,
+  hasAudio: boolean,
 ): VideoSettings {
   const { former: _, ...rest } = before;
   return {
     ...rest,
     duration,
     fps: video?.fps || 30,
-    hasAudio: isSound || Boolean(audio),
+    hasAudio,
     ...partWithin(before, duration),
   } as VideoSettings;
 }

@@ -168,7 +168,7 @@ test('a film can be replaced by a shorter one, also where only its sound plays',
   const { layers, assets } = (await service.read()).project;
   expect(layers[0].src).toBe(`${layers[1].src}#audio`);
   expect(layers[0].video.end).toBeCloseTo(1, 1);
-  expect(layers[1].video).toMatchObject({ start: 0, freeze: expect.closeTo(1, 0) });
+  expect(layers[1].video).toMatchObject({ start: 0, freeze: expect.closeTo(1, 0), hasAudio: false });
   expect(json.warnings).toContainEqual(expect.stringContaining('clip clip played 2–4 s of the old file'));
   expect(layers[1]).not.toHaveProperty('poster');
   expect(assets[1].scene.layers, 'as a saved scene shows it').toEqual(layers);

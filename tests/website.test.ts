@@ -1,6 +1,7 @@
 /** The built website in a real browser: what its visitors and their installed editor meet. */
 import { cp, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
+import { createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright';
@@ -72,6 +73,22 @@ test('after one visit the editor starts without a network, in each language', as
     await page.locator('#status', { hasText: started[index]! }).waitFor();
     await page.locator('.timeline-bar').first().waitFor();
   }
+});
+
+test('on a network that never answers the editor starts all the same', async () => {
+  const server = await servePages(folder);
+  const page = await context.newPage();
+  await page.goto(`${server.address}/edit/`);
+  await installed(page);
+  await server.close();
+  const sockets = new Set<Socket>();
+  const silent = createServer((socket) => void sockets.add(socket)).listen(
+    Number(new URL(server.address).port),
+  );
+  await page.goto(`${server.address}/edit/?open`, { waitUntil: 'commit' });
+  await page.locator('#status', { hasText: started[0]! }).waitFor();
+  for (const socket of sockets) socket.destroy();
+  silent.close();
 });
 
 test('without a network a photo comes in, and the video beside it is refused with what it needs', async () => {

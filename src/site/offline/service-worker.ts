@@ -29,6 +29,7 @@ declare const self: {
 declare const VERSION: string;
 declare const PAGES: string;
 declare const RUNTIME: string;
+declare const PATIENCE_MS: number;
 declare const EDITORS: readonly string[];
 declare const PRECACHE: readonly string[];
 
@@ -47,6 +48,7 @@ export function serviceWorker(version: string): string {
     VERSION: version,
     PAGES: 'vimbrel-pages',
     RUNTIME: 'vimbrel-runtime-',
+    PATIENCE_MS: 3000,
     EDITORS: languages.map((language) => pagePath(language, sections.edit)),
     PRECACHE: [...languages.map(manifestPath), ...icons.map(({ src }) => src), ...unversioned(version)],
   };
@@ -135,19 +137,20 @@ async function runtime(event: FetchEvent, version: string): Promise<Response> {
 async function page(event: FetchEvent): Promise<Response> {
   const { request } = event;
   const path = request.mode === 'navigate' && new URL(request.url).pathname;
-  try {
-    const response = await fetch(request);
-    if (cacheable(response)) {
-      const copy = response.clone();
-      event.waitUntil(path ? storePage(path, copy) : store(PAGES, request, copy));
-    }
-    return response;
-  } catch (error) {
-    const key = path || request;
+  const key = path || request;
+  const asked = fetch(request);
+  // Some networks are there and never answer.
+  const silence = new Promise<null>((resolve) => setTimeout(resolve, PATIENCE_MS, null));
+  if (!(await Promise.race([asked, silence]).catch(() => null))) {
     const stored = (await caches.match(key, { cacheName: RUNTIME + VERSION })) ?? (await caches.match(key));
     if (stored) return stored;
-    throw error;
   }
+  const response = await asked;
+  if (cacheable(response)) {
+    const copy = response.clone();
+    event.waitUntil(path ? storePage(path, copy) : store(PAGES, request, copy));
+  }
+  return response;
 }
 
 function answer(event: FetchEvent): void {

@@ -29,7 +29,7 @@ import { createRowKeeper, type KeepRow } from './rows/kept-rows.ts';
 import { expandedTracks } from './rows/open-lanes.ts';
 import { timelineRows } from './rows/timeline-rows.ts';
 import { syncTimelineSpace, timelineScale, timelineSeconds, viewWidth } from './space.ts';
-import { forgetTicks, renderTimelineTicks } from './ticks.ts';
+import { renderTimelineTicks } from './ticks.ts';
 import type { TimelineState } from './timeline-state.ts';
 import { keepWholeInView, showZoomLevel, stopTimelineZoom } from './zoom.ts';
 
@@ -176,7 +176,6 @@ export function renderTimeline(): void {
     fillNearRows();
     fitAudioHeight();
     syncTimelinePanes();
-    forgetTicks();
     renderTimelineTicks();
     focus.restore();
     revealOpened();

@@ -11,13 +11,10 @@ import { type GroupTick, groupTimeTicks, type Tick, type TickWindow, timeTicks }
 /** A group's last label stands before its end. So near to that, in pixels, no other one has room. */
 const END_LABEL = 66;
 
-/** What the marks were made for. */
+/** What the ruler's marks were made for. */
 let made: TickWindow & { key: string } = { key: '', from: 0, to: 0 };
-
-/** The marks of groups are made anew the next time; the ruler's own follow the view by themselves. */
-export function forgetTicks(): void {
-  made.key = '';
-}
+/** The same for the clock of each group. */
+const clocks = new WeakMap<Element, string>();
 
 export function renderTimelineTicks(): void {
   const box = measureTimeline();
@@ -29,11 +26,11 @@ export function renderTimelineTicks(): void {
   const to = Math.min(seconds, (box.viewRight - box.left) / perSecond);
   const key = `${scale} ${seconds} ${session.state.fps}`;
   const root = control('effectTimeline');
-  const isKept = key === made.key && from >= made.from && to <= made.to;
+  const holder = root.querySelector('.ruler-ticks');
+  const isKept = key === made.key && from >= made.from && to <= made.to && holder?.firstElementChild;
   if (!isKept) {
     made = { key, from: Math.max(0, from - (to - from)), to: Math.min(seconds, to + (to - from)) };
     const ticks = timeTicks(seconds, scale, session.state.fps, made);
-    const holder = root.querySelector('.ruler-ticks');
     if (holder)
       showIn(
         holder,
@@ -41,9 +38,11 @@ export function renderTimelineTicks(): void {
       );
   }
   for (const clock of root.querySelectorAll<HTMLElement>('.group-members:not([hidden]) [data-group-clock]')) {
-    if (isKept && clock.firstElementChild) continue;
     const group = !clock.closest('[hidden]') && clipById(clock.dataset.groupClock);
     if (!group) continue;
+    const groupKey = JSON.stringify([made, Math.round(perSecond), group.timing, group.groupSpeed]);
+    if (clocks.get(clock) === groupKey) continue;
+    clocks.set(clock, groupKey);
     const ticks = groupTimeTicks(group, seconds, scale, session.state.fps, made);
     const end = ticks.find((tick) => tick.end && tick.major)?.time ?? Number.POSITIVE_INFINITY;
     const hasRoom = ({ time }: GroupTick) => time === end || (end - time) * perSecond >= END_LABEL;

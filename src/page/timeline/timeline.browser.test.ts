@@ -25,6 +25,8 @@ import { session } from '../session/session.ts';
 import { clip, layer, openProject, track } from '../session/testing.ts';
 import { waveformPeaks } from '../sound/waveform.ts';
 import { runningGestures } from './drags/running-gestures.ts';
+import { scheduleTimelineGeometry } from './panes.ts';
+import { followGesture } from './render.ts';
 import { setTrackOpen } from './rows/open-lanes.ts';
 import {
   growTimelineSpace,
@@ -328,7 +330,7 @@ test('with Shift the Delete key closes the gap, also while the bar has the focus
   expect(session.state.layers.map(({ id, timing }) => [id, timing])).toEqual([['b', { start: 0, end: 3 }]]);
 });
 
-test('a group opens by its switch, and its rows are made once', () => {
+test('a group opens by its switch, and its rows are made once', async () => {
   open(clip('a', 0, 4.2), clip('b', 1, 3));
   createGroup(session.state, ['a', 'b'], { id: 'group', name: '그룹' });
   finishEdit();
@@ -339,8 +341,15 @@ test('a group opens by its switch, and its rows are made once', () => {
   const row = members().querySelector('.group-child');
   expect([members().hidden, row !== null, toggle.ariaExpanded]).toEqual([false, true, 'true']);
   // The mark before the end has no room for its label.
-  const marks = Array.from(qs('[data-group-clock="group"]')!.children, (mark) => mark.textContent);
-  expect(marks.filter(Boolean)).toEqual(['0초', '2초', '126f']);
+  const marks = () =>
+    Array.from(qs('[data-group-clock="group"]')!.children, (mark) => mark.textContent).filter(Boolean);
+  expect(marks()).toEqual(['0초', '2초', '126f']);
+  // A drag has brought the bars to their new places before it ends.
+  layer('group').timing!.end = 2.2;
+  followGesture();
+  finishEdit();
+  scheduleTimelineGeometry();
+  await expect.poll(marks).toEqual(['0초', '66f']);
   expect(bar('a')).not.toBeNull();
   toggle.click();
   toggle.click();

@@ -302,6 +302,28 @@ test('the home page offers the work of each editor once that is closed', async (
   await late.locator('#status', { hasText: '다른 탭에 열려 있거나' }).waitFor();
 });
 
+test.each(['', 'download/', 'guide/'])(
+  'a project that is opened with the application while that shows /%s opens in its editor',
+  async (section) => {
+    const page = await context.newPage();
+    await page.addInitScript(() => {
+      const setConsumer = (launch: unknown) => Object.assign(window, { launch });
+      Object.defineProperty(window, 'launchQueue', { value: { setConsumer } });
+    });
+    await page.goto(`${server.address}/${section}`);
+    await page.evaluate(async () => {
+      const disk = await navigator.storage.getDirectory();
+      const file = await disk.getFileHandle('Trip.json', { create: true });
+      const stream = await file.createWritable();
+      await stream.write('{ "layers": [], "durationInFrames": 60 }');
+      await stream.close();
+      (window as unknown as { launch(opened: object): void }).launch({ files: [file] });
+    });
+    await page.waitForURL(`${server.address}/edit/`);
+    await page.locator('#status', { hasText: 'Trip.json을(를) 열었습니다.' }).waitFor();
+  },
+);
+
 test('the browser finds nothing that keeps an editor from being installed', async () => {
   const page = await context.newPage();
   const session = await context.newCDPSession(page);

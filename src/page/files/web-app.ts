@@ -1,5 +1,6 @@
 /** The browser's editor as an installed application: its offline copy, the offer to install it, and opened files. */
 import { t } from '#core/language/i18n.ts';
+import { change, read } from '../media/editor-database.ts';
 import { loadCore } from '../media/engine-files.ts';
 import { panels } from '../session/panels.ts';
 import { messageForPeople } from '../session/refusals.ts';
@@ -14,6 +15,9 @@ interface InstallPrompt extends Event {
 interface LaunchQueue {
   setConsumer(consumer: (launch: { files?: readonly FileSystemFileHandle[] }) => void): void;
 }
+
+/** Where the site's other pages leave a file that was opened while the application showed one of them. */
+const LAUNCHED = ['launched'];
 
 let installPrompt: InstallPrompt | null = null;
 
@@ -41,6 +45,14 @@ export function installWebApp(): void {
     const [handle] = files ?? [];
     if (handle) void openLaunched(handle);
   });
+  void takeLaunched().catch(() => {});
+}
+
+async function takeLaunched(): Promise<void> {
+  const handle = await read<FileSystemFileHandle | undefined>('backup', (store) => store.get(LAUNCHED));
+  if (!handle) return;
+  await change('backup', (store) => store.delete(LAUNCHED));
+  await openLaunched(handle);
 }
 
 /** The service worker keeps a copy once the page itself has everything. Without one the editor works all the same. */

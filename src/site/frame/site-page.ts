@@ -6,6 +6,7 @@ import { entryFor, siteTextFor } from '../metadata/page-info.ts';
 import { settings } from '../settings.ts';
 import { icon } from './icon.ts';
 import { languageScript } from './language-redirect.ts';
+import { passLaunchedFile } from './launched-files.ts';
 import { siteStyles } from './styles.ts';
 import { restoreTheme } from './theme.ts';
 
@@ -90,6 +91,7 @@ export function sitePage({ language, page, first, body, scripts }: SitePage): st
 ${first}${inlineScript(restoreTheme)}
 ${new Markup(seoHead(language, page))}
 ${new Markup(languageScript(language, section))}
+${inlineScript(passLaunchedFile, pagePath(language, sections.edit))}
 <link rel="icon" href="/image-effects/assets/brand/favicon.png">
 <link rel="stylesheet" href="/image-effects/assets/fonts/site.css">
 <style>${new Markup(siteStyles)}</style>

@@ -2,9 +2,10 @@
 import type { LanguageCode } from '#core/language/locales.ts';
 import { langTag, languageLinks, pagePath, pageUrl, sections } from '../addresses.ts';
 import { languageScript } from '../frame/language-redirect.ts';
+import { passLaunchedFile } from '../frame/launched-files.ts';
 import { compactStyles } from '../frame/styles.ts';
 import type { Card } from '../home/texts.ts';
-import { html, Markup } from '../markup.ts';
+import { html, inlineScript, Markup } from '../markup.ts';
 import { seoHead } from '../metadata/head.ts';
 import { settings } from '../settings.ts';
 import styles from './guide.css?raw';
@@ -28,6 +29,7 @@ export function guidePage(language: LanguageCode): string {
 <meta name="viewport" content="width=device-width, initial-scale=1">
 ${new Markup(seoHead(language, 'guide'))}
 ${new Markup(languageScript(language, sections.guide))}
+${inlineScript(passLaunchedFile, pagePath(language, sections.edit))}
 <link rel="icon" href="/image-effects/assets/brand/favicon.png">
 <style>${new Markup(compactStyles(styles))}</style>
 </head>

@@ -454,6 +454,38 @@ test('whatever is done to a film, it shows and sounds like the right moments, an
   expect(found).toEqual([]);
 });
 
+/** Opens films, each with its sound in a group, within another group that shows a part of them. */
+function openWithin(start: number, end: number, films: readonly Layer[]): void {
+  const clips = films.map((one) => (one.group ? { ...one, groupId: 'outer' } : one));
+  const group = clip('outer', start, end, {
+    group: true,
+    groupTrimmed: true,
+    groupSpeed: 1,
+    src: GROUP_SOURCE,
+  });
+  openProject([...clips, group], { durationInFrames: 12 * FPS });
+}
+
+test('a group that cuts off a film shows as much of that as before when an earlier one, itself cut, gets shorter', () => {
+  openWithin(0, 3, [...placed('one', 0, 4, film), ...placed('two', 2, 4, next)]);
+  layer('one').timing = { start: 0, end: 2 };
+  recordEdit();
+  changeLiveVideo('one-film', { end: 1 });
+  recordEdit();
+  const seen = played().flatMap((frame) => frame.seen);
+  expect(seen).toEqual([...run(0, 1), ...run(10, 11)].map((second) => expect.closeTo(second)));
+});
+
+test('a film that a group hides is still there, and hidden, at another speed, and the next one is seen as before', () => {
+  openWithin(4, 6, [...placed('one', 0, 4, film), ...placed('two', 4, 6, next)]);
+  const before = played();
+  for (const speed of [8, 0.9]) {
+    changeLiveGroupSpeed('one', speed);
+    recordEdit();
+    expect([layer('one-film').video!.speed, played()]).toEqual([speed, before]);
+  }
+});
+
 test('a film gets shorter by a typed start also in a group that ended between two frames', () => {
   const length = 142 / FPS;
   openProject(placed('one', 0, length, { ...film, start: 1, end: 1 + length }));

@@ -1,6 +1,6 @@
 /** Films and their sounds stay in step when one of them gets another speed, start or end, and what follows keeps its distance. */
 
-import { roundTo } from '#core/base/checks.ts';
+import { clamp, roundTo } from '#core/base/checks.ts';
 import { clipEnd, clipStart, clipTrackId, moveVideoClip, replaceInRow } from '#core/clips/clips.ts';
 import { shownVideo, timeAt } from '#core/clips/content.ts';
 import { partnersOf, soundsLeftBehind } from '#core/clips/own-sounds.ts';
@@ -17,7 +17,7 @@ import {
   type Span,
   timeRange,
 } from '#core/clips/time-span.ts';
-import { groupAncestors, groupWindow, playedSpan } from '#core/document/group-model.ts';
+import { groupAncestors, groupWindow } from '#core/document/group-model.ts';
 import {
   changeVideo,
   followPartner,
@@ -54,6 +54,7 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   // A part of what repeats can't repeat in step with it.
   const partners = cutPartners(clip).filter((partner) => !patch.loop || isAsLong(clipById(partner)!, clip));
   const together = [id, ...partners];
+  seeToGroups(clip);
   if ('reverse' in patch) cutBeforeTurn(together, clip);
   const old = { ...clip, video: shownVideo(clip, state.fps) };
   const members = groupMembers(state.layers, clip.groupId);
@@ -97,6 +98,11 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   if (!group) return;
   followSource(state, clipById(group.id)!, group, [played, playedVideo(state, clipById(id)!)]);
   session.effectClipTimes.delete(group.id);
+}
+
+/** The groups around a clip are as long as they should be once its edit is done. */
+function seeToGroups(clip: Layer): void {
+  for (const { id } of groupAncestors(session.state, clip)) session.fittedGroups.add(id);
 }
 
 function isAsLong(one: Layer, other: Layer): boolean {
@@ -251,12 +257,15 @@ export function changeLiveGroupSpeed(id: string, speed: number): void {
   const group = clipById(id)!;
   const seconds = projectSeconds(state);
   const { start, end } = clipSpan(group, seconds);
-  const seen = playedSpan(state, group, seconds) ?? { start, end };
+  const window = groupWindow(state, group);
+  const [first, last] = [clamp(window.start, start, end), clamp(window.end, start, end)];
   const factor = (group.groupSpeed ?? 1) / speed;
+  seeToGroups(group);
   keepInStep([id], () => {
     setGroupSpeed(state, id, speed, stayingClips(id, (end - start) * (factor - 1)));
-    // Another group may hide its beginning: what is seen of it stays in its place.
-    const moved = Math.floor(inFrames((seen.start - start) * (1 - factor), state.fps)) / state.fps;
+    // Another group may hide its beginning, or all of it: what is seen stays in its place.
+    const toFrame = first < end ? Math.floor : Math.round;
+    const moved = toFrame(inFrames((first - start) * (1 - factor), state.fps)) / state.fps;
     const row = state.layers.filter((clip) => clipTrackId(clip) === clipTrackId(group));
     if (moved)
       shiftClips(
@@ -265,7 +274,7 @@ export function changeLiveGroupSpeed(id: string, speed: number): void {
       );
     // All effects have followed.
     rememberClipTimes();
-    return seen.start + (seen.end - seen.start) * factor;
+    return first + (last - first) * factor;
   });
 }
 
@@ -297,33 +306,27 @@ function keepGroupsFilled(together: readonly string[], edit: () => number): numb
   const clip = clipById(together[0])!;
   const seconds = projectSeconds(state);
   const spans = new Map(state.layers.map((layer) => [layer.id, clipSpan(layer, seconds)]));
+  const before = (layer: Layer) => spans.get(layer.id)!;
   const groups = groupAncestors(state, clip).map(({ id }) => id);
   const edited = [...together, ...groups];
-  const oldEnd = clipEnd(clip, seconds);
   const seen = edit();
-  const longer = clipEnd(clipById(clip.id)!, seconds) - oldEnd;
   for (const id of groups) {
     const { start, end } = spans.get(id)!;
-    const members = groupMembers(state.layers, id).map((member) => {
-      const [was, now] = [spans.get(member.id)!, clipSpan(member, seconds)];
-      const isMoved =
-        edited.includes(member.id) ||
-        Math.abs(now.start - was.start) + Math.abs(now.end - was.end) > SAME_TIME;
-      return { clip: member, was, now, isMoved };
-    });
-    const shown = members.filter(({ was }) => was.start < end - SAME_TIME);
-    const last = Math.max(...shown.map(({ was }) => Math.min(was.end, end)));
-    // Of those that go on behind the group's end only what is seen counts.
-    const ends = shown.map(({ was, now, isMoved }) => {
-      if (was.end < end + SAME_TIME) return now.end;
-      if (!isMoved) return end;
-      return end > oldEnd - SAME_TIME ? end + longer : seen;
+    const members = groupMembers(state.layers, id);
+    const isShown = (member: Layer) => before(member).start < end - SAME_TIME;
+    const shown = members.filter(isShown);
+    const last = Math.max(...shown.map((member) => Math.min(before(member).end, end)));
+    const ends = shown.map((member) => {
+      const hidden = Math.max(0, before(member).end - end);
+      const isCut = hidden > SAME_TIME && before(clip).end > end + SAME_TIME;
+      // As much of the others stays hidden.
+      return isCut && edited.includes(member.id) ? seen : clipEnd(member, seconds) - hidden;
     });
     const next = last > end - leastOverlap(state) ? end + Math.max(...ends) - last : Math.max(end, ...ends);
     const delta = (nearestFrame(next, state.fps) - nearestFrame(end, state.fps)) / state.fps;
-    moveClips(
-      members.flatMap((member) => (shown.includes(member) || member.isMoved ? [] : { ...member, delta })),
-    );
+    const isMoved = (member: Layer) => Math.abs(clipStart(member) - before(member).start) > SAME_TIME;
+    const behind = members.filter((member) => !isShown(member) && !isMoved(member));
+    moveClips(behind.map((member) => ({ clip: member, delta })));
     if (Math.abs(next - end) < SAME_TIME) continue;
     const group = clipById(id)!;
     // Without a rate of its own it would be stretched.

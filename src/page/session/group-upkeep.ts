@@ -24,8 +24,8 @@ export function retimeGroupEdit(): void {
 
 /** Widens groups over members that are new, came in or were given another time since the current undo step. */
 export function fitGroupRanges(): void {
-  const { state, effectClipTimes } = session;
-  for (const { id } of fitGroups(state, currentEntry()?.layers ?? [], sceneSeconds()))
+  const { state, effectClipTimes, fittedGroups } = session;
+  for (const { id } of fitGroups(state, currentEntry()?.layers ?? [], sceneSeconds(), fittedGroups))
     effectClipTimes.delete(id);
 }
 

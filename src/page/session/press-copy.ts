@@ -77,6 +77,7 @@ function copyOf(source: Project, effectClipTimes: typeof session.effectClipTimes
     }
     state.durationInFrames = project.durationInFrames;
     session.effectClipTimes = new Map(effectClipTimes);
+    session.fittedGroups.clear();
   }
 
   function change(edit: () => void): void {

@@ -107,6 +107,8 @@ export interface Session {
   bulkEdit: 'clip' | 'effect' | null;
   /** The edit has seen to the members of groups itself, as that of a scene does: they don't follow a group that moved. */
   sceneTimingResolved: boolean;
+  /** The groups whose ends the edit has seen to itself, as that of a film in them does: they don't grow over what it has changed. */
+  fittedGroups: Set<string>;
   /** Each clip's timing as its effect ranges were last bound to it, owned by tracks.ts. */
   effectClipTimes: Map<string, Layer['timing']>;
 
@@ -180,6 +182,7 @@ export const session: Session = {
   textCommitTimer: 0,
   bulkEdit: null,
   sceneTimingResolved: false,
+  fittedGroups: new Set<string>(),
   effectClipTimes: new Map<string, TimeRange | undefined>(),
   demo: false,
   projectName: '',

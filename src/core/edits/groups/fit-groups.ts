@@ -1,9 +1,8 @@
 /** A group grows over members that are new, came in or were given another time. */
 
-import { clipEnd, clipStart } from '../../clips/clips.ts';
 import { clipContent } from '../../clips/content.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
-import { clipSpan, covers, SAME_TIME, type Span, setSpan, spansOverlap } from '../../clips/time-span.ts';
+import { clipSpan, SAME_TIME, type Span, setSpan } from '../../clips/time-span.ts';
 import {
   clipsByGroup,
   groupAncestors,
@@ -30,12 +29,8 @@ export function fitGroups(
   const earlier = { layers: [...layers] };
   const before = new Map(layers.map((clip) => [clip.id, clip]));
   const depths = withProjectIndex(() => new Map(groups.map((group) => [group, groupDepth(project, group)])));
-  const turned = turnedFilms(project.layers, before);
   const changed = (clip: Layer) => {
     const old = before.get(clip.id);
-    // A longer sound has been cut to play with a part of its film.
-    const wasUnder = (film: Layer) => !old || spansOverlap(clipSpan(old, seconds), clipSpan(film, seconds));
-    if (turned.some(([was, film]) => plays(film, clip) && wasUnder(was))) return false;
     return !old || old.groupId !== clip.groupId || !sameTiming(old, clip);
   };
   const wasIn = (group: Layer, clip: Layer | undefined): clip is Layer =>
@@ -77,27 +72,6 @@ export function fitGroups(
     setSpan(group.timing, start, end);
   }
   return cut;
-}
-
-/**
- * Films that play the other way round since, as they were and as they are. Each goes on showing the same in its group, which hides on one
- * side now what it hid on the other.
- */
-function turnedFilms(
-  layers: readonly Layer[],
-  before: ReadonlyMap<string, Layer>,
-): [was: Layer, film: Layer][] {
-  const lengthOf = (clip: Layer) => clipEnd(clip) - clipStart(clip);
-  return layers.flatMap((film): [Layer, Layer][] => {
-    const was = before.get(film.id);
-    if (!was?.video || !film.video || was.video.reverse === film.video.reverse) return [];
-    return Math.abs(lengthOf(was) - lengthOf(film)) < SAME_TIME ? [[was, film]] : [];
-  });
-}
-
-/** Whether a clip is a film, or lasts only while that does, as its sound. */
-function plays(film: Layer, clip: Layer): boolean {
-  return film.groupId === clip.groupId && covers(film.timing ?? {}, clipSpan(clip, Infinity));
 }
 
 /** `records` tells when the members played before that have changed: only what was cut away of them then stays away. */

@@ -20,6 +20,7 @@ import { cloneProject } from './snapshot.ts';
  */
 export function apply(project: Project | Snapshot, choose?: () => void): void {
   session.sceneTimingResolved = false;
+  session.fittedGroups.clear();
   // Its entries act on records that are none of the document's any more.
   panels.menu?.close({ restoreFocus: true });
   const isOpened = session.historyIndex === -1;

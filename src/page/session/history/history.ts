@@ -75,6 +75,7 @@ export function commit(joined?: Joined): boolean {
     return false;
   } finally {
     session.sceneTimingResolved = false;
+    session.fittedGroups.clear();
     letGoGiven();
   }
   record(step, joined);

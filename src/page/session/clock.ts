@@ -1,5 +1,6 @@
 /** The playhead, and the clock that moves it while the project plays. */
 import { isAudioSource } from '#core/clips/playback.ts';
+import { nearestFrame } from '#core/clips/time-span.ts';
 import { t } from '#core/language/i18n.ts';
 import {
   operationPerformance,
@@ -26,7 +27,7 @@ export function playheadBounds(): { min: number; max: number } {
 /** Moves the playhead, and stops playback. Many seeks within one display frame draw once. */
 export function seekTo(frame: number): void {
   const { min, max } = playheadBounds();
-  session.frame = Math.max(min, Math.min(max, Math.round(frame)));
+  session.frame = Math.max(min, Math.min(max, nearestFrame(frame, 1)));
   if (session.playing) {
     setPlaying(false);
     return;

@@ -31,6 +31,17 @@ test('a font that the document refuses changes nothing', () => {
   expect(session.state).not.toHaveProperty('fonts');
 });
 
+// At 24 frames a second these began on frames 49, 193 and 195.
+test.each([
+  [49 / 24, 123],
+  [193 / 24, 483],
+  [195 / 24, 488],
+])('the playhead shows a clip that begins in the middle of a frame, at %f s', (start, frame) => {
+  openProject([clip('a', start, 20)], { fps: 60 });
+  seekToClip(layer('a'));
+  expect(session.frame).toBe(frame);
+});
+
 test('of a clip in a group that was cut, the playhead goes to what shows', () => {
   const cut = { group: true, groupTrimmed: true, groupOrigin: 0, groupSpeed: 1 } as const;
   openProject([clip('g', 2, 4, cut), clip('a', 0, 6, { groupId: 'g' })], {

@@ -521,4 +521,9 @@ test('Delete in the asset preview means the asset that it shows, not the selecte
   await page.keyboard.press('Delete');
   await page.waitForFunction(() => document.querySelectorAll('#assets [data-asset-id]').length === 1);
   expect(await page.locator('.layer-range').count()).toBe(2);
+  // The stage is back, and stays there whatever is picked or comes back.
+  await page.locator('#assets [data-asset-id]').first().click();
+  await page.click('#undo');
+  await page.waitForFunction(() => document.querySelectorAll('#assets [data-asset-id]').length === 2);
+  expect(await page.locator('#assetPreview').isVisible()).toBe(false);
 });

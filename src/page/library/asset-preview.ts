@@ -46,9 +46,11 @@ export function renderAssetPreview(): void {
   const picked = singleAsset();
   if (picked) shownId = picked.id;
   const asset = previewedAsset();
+  const isFloating = isDetached('preview');
+  // Back on the stage, nobody wants it covered by the next asset that they pick, or that an undo brings back.
+  if (!asset && !isFloating) isWanted = false;
   showDetail(picked, isWanted && asset !== null);
 
-  const isFloating = isDetached('preview');
   const shown = isWanted || isFloating ? asset : null;
   const isInPlace = shown !== null && !isFloating;
   const pane = control('assetPreview');

@@ -445,8 +445,7 @@ test('a folder is opened through its document, and saving leaves its media alone
 test('a folder opens without the files that lie outside of it, and holds them once they are brought in', async () => {
   const page = await editor.open({ before });
   const sources = ['a.png', '/films/b.png', '../c.png'];
-  const dimensions = { width: 1, height: 1 };
-  const layers = sources.map((src) => ({ id: src.at(-5), src, dimensions }));
+  const layers = sources.map((src) => ({ id: src.at(-5), src }));
   const files = { 'project.vimbrel': { layers }, 'a.png': picture('a') };
   await writeFolder(page, workshop.write(files, 'outside'), 'Trip');
   await chooseFolder(page, 'Trip');
@@ -461,7 +460,7 @@ test('a folder opens without the files that lie outside of it, and holds them on
   const { saved } = await tripNow(page);
   expect(saved.layers).toMatchObject([
     { src: 'a.png' },
-    { src: expect.stringMatching(/^media\//) },
+    { src: expect.stringMatching(/^media\//), dimensions: { width: 1, height: 1 } },
     { src: '../c.png' },
   ]);
 });
@@ -585,7 +584,10 @@ test.each(['written out', 'short'])(
     await write(['dog.png']);
     await page.evaluate(() => void window.dispatchEvent(new Event('focus')));
     await says(page, '제자리로 돌아왔습니다: dog');
+    await page.click('#undo');
     expect(await save(30)).toEqual(['cat.png', 'dog.png']);
+    // The short form leaves it to the file.
+    expect((await tripNow(page)).saved.layers[1].dimensions).toEqual({ width: 800, height: 800 });
 
     // Another program gives the folder another name.
     await page.evaluate(async () => {

@@ -10,6 +10,7 @@ import { fingerprintBlob, mapMedia } from '../media/media-tasks.ts';
 import { session } from '../session/session.ts';
 import { fileIsBack, showChanged } from './lost-media.ts';
 import { type LostFile, lostBehind } from './stand-ins.ts';
+import { isUnseen, takeSeen } from './unseen-media.ts';
 
 /** The lost files of the live project, by source. */
 async function findLost(): Promise<Map<string, LostFile>> {
@@ -69,7 +70,7 @@ export async function bringBack(
     ? undefined
     : items.find((item) => searchable(item.name ?? '') === searchable(file.name) && isMissing(item));
   if (namesake) {
-    if (!isAlike(namesake, media)) {
+    if (!isUnseen(namesake.src ?? '') && !isAlike(namesake, media)) {
       return { media, note: t('잃어버린 "{0}"과(와) 크기나 길이가 달라 따로 가져왔습니다.', file.name) };
     }
     const { src = '', originalSrc = '' } = namesake;
@@ -88,6 +89,7 @@ export async function bringBack(
     if (!missing.has(source)) continue;
     fileIsBack(source);
     giveFile(source, one);
+    takeSeen(source, media);
   }
   if (found.size) showChanged();
   const { src = media.src, originalSrc = media.originalSrc } = items.find(isFound) ?? {};

@@ -41,8 +41,7 @@ import { isGone, knownFile } from '../media/known-file.ts';
 import { mapMedia } from '../media/media-tasks.ts';
 import { layOutAgentText, readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import { prepareGraphics } from '../session/history/apply.ts';
-import { historyState, markSaved } from '../session/history/history.ts';
-import { isLazy } from '../session/history/history-list.ts';
+import { markSaved } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { draw, rebuild, renderTimeline } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
@@ -51,18 +50,13 @@ import { showCopy, showsCopy } from './converted-copies.ts';
 import { projectPlace } from './project-place.ts';
 import { makeStandIn } from './stand-ins.ts';
 import { findAtPlace } from './uncopied-files.ts';
+import { liveDocuments, lookAtUnseen, markUnseen } from './unseen-media.ts';
 
 type Documents = readonly Partial<Pick<Project, 'layers' | 'assets' | 'fonts' | 'width'>>[];
 
 /** The covered sources that the project's own file was saved without. */
 const leftOut = new Set<string>();
 onMediaRelease((source) => leftOut.delete(source));
-
-/** The live project with those of its undo steps that are loaded. */
-const liveDocuments = (): Documents => [
-  session.state,
-  ...historyState().entries.flatMap((entry) => (isLazy(entry) ? [] : entry)),
-];
 
 /** The item that is each medium, rather than one that only shows it. People know it as the library calls it. */
 export function ownersOf(documents: Documents): Map<string, MediaItem> {
@@ -156,6 +150,7 @@ export async function replaceLostFiles(
     hasChanged = true;
   }
   const returned = trustCopies ? [] : await returnFiles(sources.filter((source) => !missing.has(source)));
+  for (const source of sources) if (!isCovered(source)) await lookAtUnseen(source).catch(() => {});
   const lost = [...missing].filter(([source]) => !isCovered(source));
   const names = lost.length ? await coverFiles(new Map(lost), documents) : [];
   if (hasChanged || lost.length || returned.length) {
@@ -204,6 +199,7 @@ export async function coverFiles(files: ReadonlyMap<string, Blob>, documents: Do
       continue;
     }
     coverFile(source, standIn);
+    if (!owner?.dimensions) markUnseen(source);
     covered.push(source);
   }
   return namesOf(covered, owners);

@@ -14,6 +14,7 @@ import { type ImportedFile, importedAssets } from '#core/library/asset-records.t
 import { fileSource, isRemote, mediaBlob, replaceLocalMedia } from '#core/media/media-store.ts';
 import type { Asset, Layer } from '#core/records/project.ts';
 import { prepareCanvasImages } from '../draw/canvas-images.ts';
+import { playInstead } from '../files/played-instead.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { followFolder } from '../library/navigation.ts';
 import { ensureAssets } from '../library/render.ts';
@@ -42,7 +43,6 @@ import { notePaths } from './load-project.ts';
 import { bridgeMedia, localAdapter } from './media.ts';
 import { followFile, type MediaRecord } from './media-cache.ts';
 import { namedFiles, readDisk } from './open-project.ts';
-import { playInstead } from './played-instead.ts';
 import { enqueueBridge, lettingSavesPass } from './queue.ts';
 import { withChange } from './redone-steps.ts';
 import { giveBack } from './returned-media.ts';

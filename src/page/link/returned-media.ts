@@ -2,13 +2,13 @@
 import { withoutSilence } from '#core/agent/clip-media.ts';
 import { onMediaRelease, soundOf } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
+import { playInstead } from '../files/played-instead.ts';
 import type { Bridge } from './bridge.ts';
 import { everyStandIn, isStandIn } from './damaged-media.ts';
 import { nameAnew } from './history-text.ts';
 import { notePaths } from './load-project.ts';
 import { bridgeMedia } from './media.ts';
 import type { MediaRecord } from './media-cache.ts';
-import { playInstead } from './played-instead.ts';
 
 /** By the stand-in that was there. */
 const returned = new Map<string, MediaRecord>();

@@ -1,5 +1,5 @@
 /** Another file in the place of one that clips and assets play. */
-import { stillSource } from '#core/agent/clip-media.ts';
+import { type ImportedSource, stillSource } from '#core/agent/clip-media.ts';
 import { normalizeVideo, partWithin } from '#core/clips/playback.ts';
 import { showsFile } from '#core/files/file-shapes.ts';
 import { mediaItems } from '#core/files/media-items.ts';
@@ -7,7 +7,6 @@ import { graphicSources, mapGraphicSources } from '#core/graphics/graphic-paint.
 import { shownSize } from '#core/graphics/sprite.ts';
 import { fileSource, soundBase, soundOf } from '#core/media/media-store.ts';
 import type { Asset, Layer, Project, VideoSettings } from '#core/records/project.ts';
-import type { MediaRecord } from './media-cache.ts';
 
 type Item = Layer | Asset;
 
@@ -18,7 +17,7 @@ type Item = Layer | Asset;
 export function playInstead(
   { layers, assets }: Pick<Project, 'layers' | 'assets'>,
   old: readonly (string | undefined)[],
-  media: MediaRecord,
+  media: ImportedSource,
 ): void {
   const isOld = (source: string | undefined) => source !== undefined && old.includes(fileSource(source));
   const still = stillSource(media);
@@ -41,7 +40,7 @@ export function sameView(old: string, source: string): string {
   return (soundBase(old) === null ? null : soundOf(source)) ?? source;
 }
 
-function takeMedium(item: Item, { src, originalSrc, dimensions, video, poster }: MediaRecord): void {
+function takeMedium(item: Item, { src, originalSrc, dimensions, video, poster }: ImportedSource): void {
   const isSound = soundBase(item.src) !== null;
   if (originalSrc) item.originalSrc = sameView(item.src, originalSrc);
   item.src = sameView(item.src, src);

@@ -13,6 +13,7 @@ import { withProjectIndex } from '../clips/project-index.ts';
 import { GROUP_SOURCE, type Grouped, groupWindow } from '../document/group-model.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import { framesWithScenes, scenesEnd } from '../document/scene-model.ts';
+import { soundId, splitSound } from '../edits/split-sound.ts';
 import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
 import { LAMP_PLACEHOLDER, LAMP_SIZE } from '../effects/looks/lamp.ts';
 import type { MediaProject } from '../files/media-items.ts';
@@ -40,8 +41,6 @@ import {
   createSources,
   type ImportedSource,
   type Sources,
-  soundId,
-  splitSound,
   stillSource,
   withinFile,
 } from './clip-media.ts';

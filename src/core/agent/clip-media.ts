@@ -3,14 +3,14 @@ import { isNumberIn } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { clipTiming } from '../clips/clip-times.ts';
-import { automaticName } from '../clips/names.ts';
-import { isAudioSource, partWithin, SOUND_SETTINGS } from '../clips/playback.ts';
+import { isAudioSource, partWithin } from '../clips/playback.ts';
+import { SOUND_SIZE, soundId, splitSound } from '../edits/split-sound.ts';
 import { placeOnClip } from '../effects/effect-tracks.ts';
 import { mediaNames, type StoredProject } from '../files/package.ts';
 import { mediaType, SOUND, soundOf } from '../media/media-store.ts';
 import type { PresetId } from '../records/effects.ts';
 import type { Layer, Project, Size, VideoSettings } from '../records/project.ts';
-import { type AgentClip, type AgentRange, calledBefore, mediaFileName } from './agent-form.ts';
+import { type AgentRange, calledBefore, mediaFileName } from './agent-form.ts';
 
 /** What importing one file gave. */
 export interface ImportedSource {
@@ -35,11 +35,6 @@ export const pictureSources = (media: ReadonlyMap<string, ImportedSource>) => (s
   const medium = media.get(source);
   return (medium && stillSource(medium)) ?? medium?.src ?? source;
 };
-
-const SOUND_SIZE: Size = { width: 16, height: 16 };
-
-/** The clip ids that a split sound gets; the document's own ids come first. */
-export const soundId = (id: string, length = 74) => `${id.slice(0, length)}-audio`;
 
 /** The registered media behind the sources that a form writes. */
 export function createSources(media: ReadonlyMap<string, ImportedSource>) {
@@ -122,35 +117,6 @@ export function withinFile(written: Partial<VideoSettings>, duration: number | u
   const isPartOfKnown =
     isNumberIn(known, 0, MAX_SECONDS) && isNumberIn(end, 0, known) && isNumberIn(start, 0, end);
   return isPartOfKnown ? { ...video, ...partWithin(video, duration) } : video;
-}
-
-/** Takes the sound out of a video clip, as an import does, so that it can be shaped apart from the picture. */
-export function splitSound(clip: AgentClip, sound: ImportedSource | null): AgentClip | null {
-  const { id, trackId, video, text, name, sceneId, groupId } = clip;
-  if (!sound || !video || video.muted || text) return null;
-  const { start = 0, end, speed = 1, loop = false, ...rest } = video;
-  const moved: Partial<VideoSettings> = {};
-  for (const field of SOUND_SETTINGS) {
-    if (rest[field] === undefined) continue;
-    Object.assign(moved, { [field]: rest[field] });
-    delete video[field];
-  }
-  Object.assign(video, { muted: true, hasAudio: false });
-  const { alpha: _alpha, ...facts } = sound.video!;
-  return {
-    id: soundId(id!),
-    ...(sceneId && { sceneId, sceneOverflow: clip.sceneOverflow === true }),
-    ...(groupId && { groupId }),
-    ...automaticName('audioFrom', name!),
-    trackId: soundId(trackId!),
-    src: sound.src,
-    ...(sound.originalSrc && { originalSrc: sound.originalSrc }),
-    dimensions: SOUND_SIZE,
-    effect: { preset: 'none' },
-    placement: { x: 0, y: 0, scale: 1 },
-    video: { ...facts, start, end, speed, loop, ...moved },
-    timing: { ...clip.timing },
-  };
 }
 
 /**

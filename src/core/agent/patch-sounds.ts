@@ -9,10 +9,10 @@ import { clipStart, clipTrackId, isAloneOnTrack, pictureFor } from '../clips/cli
 import { shownVideo } from '../clips/content.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import { shiftClip } from '../edits/ripple.ts';
+import { soundId } from '../edits/split-sound.ts';
 import type { StoredProject } from '../files/package.ts';
 import { SOUND } from '../media/media-store.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
-import { soundId } from './clip-media.ts';
 import { moveToTrack } from './patch-clips.ts';
 import { findTrack, freshId, insertTrack, merge, type Operation, shown } from './patch-records.ts';
 import { soundOnly } from './stored-documents.ts';

@@ -1,6 +1,7 @@
 /** Warnings about fields that an agent guessed: the editor takes them and does nothing with them. */
 import { isRecord } from '../base/checks.ts';
 import { clipTrackId } from '../clips/clips.ts';
+import { soundId } from '../edits/split-sound.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import type { StoredProject } from '../files/package.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
@@ -8,7 +9,6 @@ import { normalizeText } from '../graphics/text/text.ts';
 import type { TimeRange } from '../records/effects.ts';
 import type { Layer, Placement, Project, Track, VideoSettings } from '../records/project.ts';
 import type { AgentRange } from './agent-form.ts';
-import { soundId } from './clip-media.ts';
 import { unusedFields } from './operation-fields.ts';
 import { operationsIn } from './patch-records.ts';
 import { soundFor } from './patch-sounds.ts';

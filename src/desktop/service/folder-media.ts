@@ -5,8 +5,8 @@
 import { randomUUID } from 'node:crypto';
 import { readFile, realpath, stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
-import { soundId } from '#core/agent/clip-media.ts';
 import type { RenewedMedium } from '#core/desktop/project-service.ts';
+import { soundId } from '#core/edits/split-sound.ts';
 import { localSources, mapSources, type StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { fileSource } from '#core/media/media-store.ts';

@@ -14,6 +14,7 @@ import { sceneFrame } from '../../frame/scene.ts';
 import { sceneLayerAt } from '../../frame/scene-tree.ts';
 import { contourBox } from '../../graphics/contour-frame.ts';
 import { normalizeShape } from '../../graphics/shape/shapes.ts';
+import { registerMedia } from '../../media/media-store.ts';
 import { audibleClips } from '../../mix/clip-sound.ts';
 import type { Effect } from '../../records/effects.ts';
 import type { Layer, Placement, Project } from '../../records/project.ts';
@@ -334,15 +335,16 @@ describe('dissolving', () => {
 
   test.each([
     [{ audioMuted: true }, { heard: [], seen: ['film', 'inner', 'photo'] }],
-    [{ visible: false }, { heard: ['deep', 'sound'], seen: [] }],
+    [{ visible: false }, { heard: ['deep', 'sound', 'film-audio'], seen: [] }],
   ])('a group that is %o changes nothing that is seen or heard', (off, expected) => {
     const video = { start: 0, end: 4, muted: false };
+    const src = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
     const project = testProject([
       testClip('deep', { src: WAV, video }),
       testClip('deep2', { src: WAV, video: { ...video, muted: true } }),
       testClip('sound', { src: WAV, video }),
       testClip('photo'),
-      testClip('film', { video: { ...video, muted: 'visible' in off, hasAudio: true } }),
+      testClip('film', { src, video: { ...video, duration: 4, hasAudio: true } }),
     ]);
     createGroup(project, ['deep', 'deep2'], { id: 'inner' });
     createGroup(project, ['inner', 'sound', 'photo', 'film'], { id: 'g' });

@@ -9,6 +9,7 @@ import { clipStart, clipTrackId } from '../../clips/clips.ts';
 import { groupFrame } from '../../clips/group-frame.ts';
 import { axisScales, layerBounds, turn } from '../../clips/placement.ts';
 import { isAudioSource } from '../../clips/playback.ts';
+import { trackById } from '../../clips/project-index.ts';
 import { clipSpan, nearestFrame, projectSeconds, SAME_TIME, timeRange } from '../../clips/time-span.ts';
 import {
   completeTracks,
@@ -28,6 +29,7 @@ import { trimVideoClip } from '../clip-cuts.ts';
 import { clipRanges } from '../clip-shift.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
 import { completePlacement } from '../reframe.ts';
+import { splitSounds } from '../split-sound.ts';
 import {
   carryEffect,
   carryShadow,
@@ -306,22 +308,19 @@ function leaveGroups(project: Project, clip: Layer): void {
  * Members of a muted or hidden group stay silent or unseen when they are on their own, by the switches that people have for
  * them: a clip's sound, and the eye of a track.
  */
-export function switchOffMembers(
-  { tracks }: Pick<Project, 'tracks'>,
-  group: Layer,
-  members: readonly Layer[],
-): void {
+function switchOffMembers(project: Project, group: Layer, members: readonly Layer[]): void {
   if (group.audioMuted) {
     for (const clip of members) {
       if (isGroup(clip)) clip.audioMuted = true;
       else if (clip.video) clip.video = { ...clip.video, muted: true };
     }
   }
-  const isTrackHidden = tracks?.some(({ id, visible }) => id === group.trackId && visible === false);
+  const isTrackHidden = trackById(project.tracks, clipTrackId(group))?.visible === false;
   if (group.visible !== false && !isTrackHidden) return;
-  // A hidden group is still heard.
+  // A hidden group is still heard, a hidden track isn't.
+  splitSounds(project, members);
   const pictures = new Set(members.filter(({ src }) => !isAudioSource(src)).map(clipTrackId));
-  for (const track of tracks ?? []) if (pictures.has(track.id)) track.visible = false;
+  for (const track of project.tracks!) if (pictures.has(track.id)) track.visible = false;
 }
 
 /** Tracks of a group that lie in front of its own, as those of a cut one's second half do, would cover what covers the group. */

@@ -1,5 +1,5 @@
 /** For tests: edits that bring, take and move whole clips. */
-import { soundId } from '#core/agent/clip-media.ts';
+
 import { clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { growProject, projectSeconds, SAME_TIME } from '#core/clips/time-span.ts';
@@ -8,6 +8,7 @@ import { copyClips, pasteClips } from '#core/edits/clipboard.ts';
 import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { removeClips } from '#core/edits/remove-clips.ts';
 import { applyShifts, rippleShifts } from '#core/edits/ripple.ts';
+import { soundId } from '#core/edits/split-sound.ts';
 import { trackIsFree } from '#core/edits/track-room.ts';
 import type { Layer, Project, Track } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';

@@ -2,7 +2,7 @@
  * For tests: a copy of a project that somebody works on, by hand or as an agent. It knows what has become of each clip, so
  * that the same work can be done to it before and after somebody else's.
  */
-import { soundId } from '#core/agent/clip-media.ts';
+
 import { applyPatch } from '#core/agent/patch.ts';
 import { clone } from '#core/base/clone.ts';
 import { clipEnd, clipStart } from '#core/clips/clips.ts';
@@ -11,6 +11,7 @@ import { groupAncestors, groupDescendants, isGroup } from '#core/document/group-
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { savable } from '#core/document/testing.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
+import { soundId } from '#core/edits/split-sound.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';

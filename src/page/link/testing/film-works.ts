@@ -1,4 +1,3 @@
-import { soundId } from '#core/agent/clip-media.ts';
 import { canvasConfig } from '#core/clips/canvas.ts';
 import { clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
@@ -11,6 +10,7 @@ import { dissolveGroup, moveGroupMembers } from '#core/edits/groups/group-levels
 import { reframeProject } from '#core/edits/resize-canvas.ts';
 import { shiftClip } from '#core/edits/ripple.ts';
 import { addScene, editScene, removeScene, setSceneMembership } from '#core/edits/scenes/scene-edit.ts';
+import { soundId } from '#core/edits/split-sound.ts';
 import { setTransition } from '#core/edits/transition-edit.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';

@@ -1,5 +1,5 @@
 /** For tests: edits of when clips play, and which part of them. */
-import { soundId } from '#core/agent/clip-media.ts';
+
 import { microseconds } from '#core/base/checks.ts';
 import { clipEnd, clipStart, clipTrackId, playsInStep } from '#core/clips/clips.ts';
 import {
@@ -30,6 +30,7 @@ import {
   shiftClips,
 } from '#core/edits/ripple.ts';
 import type { KeptPart } from '#core/edits/silence.ts';
+import { soundId } from '#core/edits/split-sound.ts';
 import { trackIsFree } from '#core/edits/track-room.ts';
 import { soundOf } from '#core/media/media-store.ts';
 import { familyOf } from '#core/merge/cuts/cuts-since.ts';

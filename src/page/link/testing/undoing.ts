@@ -1,7 +1,8 @@
 /** For tests: what comes out when one side undoes its work after the other one has built on that. */
-import { soundId } from '#core/agent/clip-media.ts';
+
 import { clipEnd, clipStart, clipTrackId, playsInStep } from '#core/clips/clips.ts';
 import { isCutBy, type Span } from '#core/clips/time-span.ts';
+import { soundId } from '#core/edits/split-sound.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import type { Project, VideoSettings } from '#core/records/project.ts';
 import type { Copy } from './copy.ts';

@@ -745,7 +745,7 @@ describe('an older project', () => {
     const sources = [
       join(place, 'beach.png'),
       elsewhere,
-      '../project/photos/A.png',
+      '../project/photos/gone.png',
       'link.png',
       'beach.png/x.png',
     ];
@@ -769,9 +769,11 @@ describe('an older project', () => {
     for (const other of others) expect(other.subarray(0, missing.length)).toEqual(missing);
     await first.close();
 
+    // People put them where the project is.
     rmSync(join(place, 'link.png'));
-    copyFileSync(elsewhere, join(place, 'link.png'));
-    expect((await media(await open()))[3]!.equals(picture('a'))).toBe(true);
+    for (const name of ['link.png', 'A.png']) copyFileSync(elsewhere, join(place, name));
+    const [, whole, , linked] = await media(await open());
+    for (const bytes of [whole, linked]) expect(bytes).toEqual(picture('a'));
   });
 
   test('opens also when its document has a name of its own, beside another film', async () => {

@@ -295,13 +295,10 @@ async function copyProject(
   const historyFile = await resolveProjectPath(origin, historyFileOf(basename(document)));
   const saved = parseHistory(await readIfThere(historyFile));
   const own = localSources(project);
-  const paths = new Map<string, string>();
+  const paths = await pathsIn(origin, localSources(project, saved));
   const there = new Map<string, { file: string; signature: string }>();
   const missing = new Set<string>();
-  await mapMedia(localSources(project, saved), async (source) => {
-    const path = await pathIn(origin, source);
-    paths.set(source, path);
-    // Nobody reads what lies outside of the folder.
+  await mapMedia(paths, async ([source, path]) => {
     const file = await resolveProjectPath(origin, path).catch(() => null);
     if (file === null) return;
     const info = await ifThere(stat(file)).catch(() => undefined);
@@ -336,11 +333,24 @@ async function copyProject(
   return taken;
 }
 
-/** As the folder's other files are named: some programs write whole paths, or ways that lead out and back in. */
-async function pathIn(folder: string, source: string): Promise<string> {
-  const file = isAbsolute(source) ? await realpath(source).catch(() => source) : resolve(folder, source);
-  const path = relative(folder, file);
-  return path.startsWith('..') || isAbsolute(path) ? source : path.replaceAll(sep, '/');
+/**
+ * Where the folder has each source. Some programs write whole paths, or ways that lead out and back in. Nobody reads a file outside
+ * of the folder: one whose name no other medium has is looked for beside the document, where people put what is missing.
+ */
+async function pathsIn(folder: string, sources: Iterable<string>): Promise<Map<string, string>> {
+  const found = await mapMedia(sources, async (source) => {
+    const file = isAbsolute(source) ? await realpath(source).catch(() => source) : resolve(folder, source);
+    const path = relative(folder, file);
+    const isOutside = path.startsWith('..') || isAbsolute(path);
+    return { source, isOutside, path: isOutside ? source : path.replaceAll(sep, '/') };
+  });
+  const isAlone = (name: string) => found.filter(({ path }) => basename(path) === name).length === 1;
+  return new Map(
+    found.map(({ source, isOutside, path }) => {
+      const name = basename(path);
+      return [source, isOutside && isAlone(name) ? name : path];
+    }),
+  );
 }
 
 async function placeIn(root: string, path: string): Promise<string> {

@@ -129,9 +129,10 @@ export function relativeAssetFolder(folder: string, root = ''): string {
   return base && path.startsWith(`${base}/`) ? path.slice(base.length + 1) : path;
 }
 
-/** The folder of the library for a file that was chosen with its folder, below `base`. */
+/** The folder of the library for a file that was chosen with its folder, below `base`. A Mac writes Korean names in parts. */
 export function assetFolderForPath(relativePath: string, base = ''): string {
   const folders = relativePath
+    .normalize()
     .split(/[\\/]/)
     .filter(Boolean)
     .slice(0, -1)

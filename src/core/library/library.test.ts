@@ -116,6 +116,7 @@ test('a file of a chosen folder keeps its folders', () => {
   expect(assetFolderForPath('Trip\\day 1\\a.jpg', 'Photos')).toBe('Photos/Trip/day 1');
   expect(assetFolderForPath('../x/a.jpg')).toBe('x');
   expect(assetFolderForPath('', 'Photos')).toBe('Photos');
+  expect(assetFolderForPath('여행/a.jpg'.normalize('NFD')), 'as people type it').toBe('여행');
 });
 
 describe('the sound of a film', () => {

@@ -302,27 +302,30 @@ test('the home page offers the work of each editor once that is closed', async (
   await late.locator('#status', { hasText: '다른 탭에 열려 있거나' }).waitFor();
 });
 
-test.each(['', 'download/', 'guide/'])(
-  'a project that is opened with the application while that shows /%s opens in its editor',
-  async (section) => {
-    const page = await context.newPage();
-    await page.addInitScript(() => {
-      const setConsumer = (launch: unknown) => Object.assign(window, { launch });
-      Object.defineProperty(window, 'launchQueue', { value: { setConsumer } });
-    });
+test('an installed editor keeps unsaved work on a full disk, and opens files whatever its window shows', async () => {
+  const profile = await mkdtemp(join(tmpdir(), 'profile-'));
+  const file = join(profile, 'Trip.vimbrel');
+  await writeFile(file, '{}');
+  const launch = { executablePath: findChromium(), args: browserArguments, locale: 'ko-KR' };
+  const context = await chromium.launchPersistentContext(profile, launch);
+  const page = await context.newPage();
+  const manifestId = `${server.address}/edit/`;
+  await page.goto(manifestId);
+  await installed(page);
+  const client = await context.newCDPSession(page);
+  await client.send('PWA.install', { manifestId });
+  await client.send('PWA.launch', { manifestId });
+  await page.reload();
+  await expect.poll(() => page.evaluate(() => navigator.storage.persisted())).toBe(true);
+  for (const section of ['edit/', '', 'download/', 'guide/']) {
     await page.goto(`${server.address}/${section}`);
-    await page.evaluate(async () => {
-      const disk = await navigator.storage.getDirectory();
-      const file = await disk.getFileHandle('Trip.json', { create: true });
-      const stream = await file.createWritable();
-      await stream.write('{ "layers": [], "durationInFrames": 60 }');
-      await stream.close();
-      (window as unknown as { launch(opened: object): void }).launch({ files: [file] });
-    });
-    await page.waitForURL(`${server.address}/edit/`);
-    await page.locator('#status', { hasText: 'Trip.json을(를) 열었습니다.' }).waitFor();
-  },
-);
+    await client.send('PWA.launchFilesInApp', { manifestId, files: [file] });
+    await page.waitForURL(manifestId);
+    await page.getByText('Trip.vimbrel 파일은').waitFor();
+  }
+  await context.close();
+  await rm(profile, { recursive: true });
+});
 
 test('the browser finds nothing that keeps an editor from being installed', async () => {
   const page = await context.newPage();

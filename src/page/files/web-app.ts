@@ -41,10 +41,14 @@ export function installWebApp(): void {
     status(t('앱으로 설치했습니다. .vbrv 파일을 더블클릭하면 이 앱에서 열립니다.'));
   });
   const { launchQueue } = window as { launchQueue?: LaunchQueue };
-  launchQueue?.setConsumer(({ files }) => {
-    const [handle] = files ?? [];
-    if (handle) void openLaunched(handle);
-  });
+  if (launchQueue) {
+    launchQueue.setConsumer(({ files }) => {
+      const [handle] = files ?? [];
+      if (handle) void openLaunched(handle);
+    });
+    // Of an installed application the browser then keeps unsaved work also when the disk gets full. It asks nobody.
+    void navigator.storage.persist().catch(() => {});
+  }
   void takeLaunched().catch(() => {});
 }
 

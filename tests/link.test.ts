@@ -357,6 +357,28 @@ test('who gives up a number that an agent has set meanwhile gets the agent’s, 
   expect(await badge.isVisible()).toBe(true);
 });
 
+test('letters whose size was given up half typed do not come back with undo, though an agent has written meanwhile', async () => {
+  const layers = ['Sea', 'Sky'].map((content) => ({
+    ...{ id: content, text: { content, fontSize: 70 }, timing: { start: 0, end: 4 } },
+  }));
+  const service = await bench.open({ 'project.vimbrel': { layers } }, 'titles', {
+    origins: [editor.address],
+  });
+  const page = await openServed(editor, service);
+  await page.locator('.timeline-bar[data-layer-id="Sea"]').first().click();
+  await page.click('[data-group="basic"]');
+  await page.click('[data-tab="text"]');
+  const sizes = () => ['Sea', 'Sky'].map((id) => clipOnDisk(service, id)!.text!.fontSize);
+  await page.click('#textRangeSize');
+  await page.keyboard.type('99');
+  await eventually(() => expect(sizes()).toEqual([99, 70]));
+  await patch(service, [{ op: 'set', clip: 'Sky', value: { text: { fontSize: 50 } } }]);
+  await page.keyboard.press('Escape');
+  await eventually(() => expect(sizes()).toEqual([70, 50]));
+  await page.click('#undo');
+  await eventually(() => expect(sizes()).toEqual([70, 70]));
+});
+
 test('a title gets the words that the person types and the larger letters that an agent gives it meanwhile', async () => {
   const title = { id: 'title', text: { content: 'Sea', fontSize: 70 }, timing: { start: 0, end: 4 } };
   const service = await bench.open({ 'project.vimbrel': { layers: [title] } }, 'title', {

@@ -254,14 +254,14 @@ function makeStepLive(index: number, entry: Snapshot, choose?: () => void): void
 /** Undoes and saves see what was typed last: an edit of a text or shape that is no step yet becomes one. */
 export async function flushTextCommit(): Promise<void> {
   for (const editor of editors()) await editor.flush?.();
-  commitNow();
+  if (endBurst(commitTyped)) syncControls();
 }
 
 /** Ends a burst of changes to texts and shapes. Tells whether there was one. No control is drawn anew: one may just be pressed. */
-export function endBurst(): boolean {
+export function endBurst(makeStep: () => unknown = commit): boolean {
   if (!session.textCommitTimer) return false;
   cancelTextCommit();
-  commit();
+  makeStep();
   return true;
 }
 

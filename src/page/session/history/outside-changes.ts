@@ -2,7 +2,9 @@
  * What others change while somebody types a value. Who gives that up takes back what they have done themselves, and nothing
  * else.
  */
+import { roundTo } from '#core/base/checks.ts';
 import { joinProject, mergeProject } from '#core/document/project-merge.ts';
+import type { Layer } from '#core/records/project.ts';
 import { nextTask } from '../../kit/next-frame.ts';
 import { currentEntry } from './history-list.ts';
 import type { Snapshot } from './history-types.ts';
@@ -64,7 +66,21 @@ export function letGoGiven(): void {
 export const lastBeforeTyping = () => (given ? given.typedAfter : currentEntry());
 
 /** Whether a document has nothing of the typed value any more: it was given up. */
-export const isTypedGivenUp = (document: Snapshot) => given !== null && same(document, lastGiven()!);
+export const isTypedGivenUp = (document: Snapshot) =>
+  given !== null && same(undrawn(document), undrawn(lastGiven()!));
+
+/** Texts and shapes that were drawn again have other pictures, and may stand a hair beside their place. */
+function undrawn(document: Snapshot): Snapshot {
+  const round = (value: number) => roundTo(value, 1e6);
+  const layers = document.layers.map((clip): Layer => {
+    if (!clip.text && !clip.shape) return clip;
+    const { placement } = clip;
+    const [x, y, scale] = [round(placement.x), round(placement.y), round(placement.scale)];
+    const place = { ...placement, x, y, scale, keepAspect: false };
+    return { ...clip, src: '', dimensions: { width: 0, height: 0 }, placement: place };
+  });
+  return { ...document, layers };
+}
 
 /** The document without what somebody is still typing: once they give it, that is what they have changed. */
 export function lastGiven(): Snapshot | undefined {

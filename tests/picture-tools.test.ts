@@ -2,7 +2,7 @@
 import type { Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
-import { serveEditor } from './support/editor.ts';
+import { answer, says, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture } from './support/films.ts';
 import { inkOnStage } from './support/ink.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
@@ -103,6 +103,28 @@ test('keys that are pressed while somebody paints stay in the dialog', async () 
   await page.keyboard.press('Escape');
   expect(await page.locator('#brushMaskDialog').isVisible()).toBe(false);
   expect(await page.locator('.placement').count()).toBe(2);
+});
+
+test('who leaves, or opens another project, while they paint is asked first', async () => {
+  const page = await editor.open();
+  await page.fill('#frameNumber', '60');
+  await page.locator('.placement').first().click();
+  await openTransform(page);
+  await page.click('#brushMaskOpen');
+  await page.locator('#brushMaskDialog[open]').waitFor();
+  await drag(page, '#brushMaskCanvas', [0.3, 0.3], [0.7, 0.4]);
+  await expect.poll(() => page.isEnabled('#brushMaskUndo')).toBe(true);
+  const asked = page.waitForEvent('dialog');
+  void page.close({ runBeforeUnload: true });
+  await (await asked).dismiss();
+  const buffer = Buffer.from(JSON.stringify({ layers: [] }));
+  await page.setInputFiles('#load', { name: 'Next.json', mimeType: 'application/json', buffer });
+  await answer(page, '취소');
+  expect(await page.isEnabled('#brushMaskUndo')).toBe(true);
+
+  await page.click('#brushMaskCancel');
+  await page.setInputFiles('#load', { name: 'Next.json', mimeType: 'application/json', buffer });
+  await says(page, '"Next" 프로젝트를 열었습니다.');
 });
 
 test('chosen frames become a sprite on the timeline', async () => {

@@ -29,6 +29,7 @@ import type { HistoryEntry, Snapshot } from '../session/history/history-types.ts
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { ensureTracks } from '../session/track-upkeep.ts';
+import { hasDraft } from '../session/unfinished-work.ts';
 import { firstPictureDrawn } from '../stage/playback/first-picture.ts';
 import { projectReplaced } from './backup-schedule.ts';
 import { replaceDamagedFiles, showConvertedFiles } from './lost-media.ts';
@@ -69,7 +70,7 @@ async function mayLoseWork(page: Document = document): Promise<boolean> {
   await flushTextCommit();
   await saveFinished();
   const step = currentEntry();
-  const isSafe = !dirty() || step === givenUp;
+  const isSafe = !(dirty() || hasDraft()) || step === givenUp;
   if (isSafe && (isImportGivenUp || !panels.library?.isImporting)) return true;
   const text = isSafe
     ? t('파일을 가져오는 중입니다. 다른 프로젝트를 열까요? (가져오던 파일은 들어오지 않습니다)')

@@ -7,4 +7,11 @@ const holds = createHolds();
 /** Lasts until the returned function is called. Exports of the project and saves are known without it. */
 export const beginUnfinished = holds.hold;
 
-export const isUnfinished = () => session.exporting || session.saving || holds.isHeld();
+/** What somebody makes in a dialog, and the project gets only when they apply it. */
+const drafts = createHolds();
+
+export const beginDraft = drafts.hold;
+
+export const hasDraft = drafts.isHeld;
+
+export const isUnfinished = () => session.exporting || session.saving || holds.isHeld() || hasDraft();

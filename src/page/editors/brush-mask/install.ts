@@ -17,6 +17,7 @@ import { messageForPeople } from '../../session/refusals.ts';
 import { clipById, remainingClip } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
+import { beginDraft } from '../../session/unfinished-work.ts';
 import { shownScene, stageSources } from '../../stage/preview.ts';
 import { canBrushMask } from '../mask/mask-shapes.ts';
 import { clipPicture } from './clip-picture.ts';
@@ -46,6 +47,7 @@ export function installBrushMaskEditor(): void {
   let isOpening = false;
   let edited: Edited | null = null;
   let stroke: Drag | null = null;
+  let endDraft = () => {};
   let repaint = 0;
   /** What the next repaint has to draw, in pixels of the canvas. */
   let dirty: Rect | null = null;
@@ -92,6 +94,8 @@ export function installBrushMaskEditor(): void {
     const { painting } = edited;
     view.draw(painting.mask, dirty);
     dirty = null;
+    endDraft();
+    if (painting.canUndo) endDraft = beginDraft();
     showControls({
       brushMaskUndo: { disabled: !painting.canUndo },
       brushMaskRedo: { disabled: !painting.canRedo },
@@ -185,6 +189,7 @@ export function installBrushMaskEditor(): void {
     repaint = 0;
     dirty = null;
     edited = null;
+    endDraft();
     view.close();
   }
 

@@ -3,6 +3,7 @@ import { middleOfFrame, nearestFrame } from '#core/clips/time-span.ts';
 import { GROUP_SOURCE, groupWindow } from '#core/document/group-model.ts';
 import { foundWith, savable } from '#core/document/testing.ts';
 import type { VideoPatch } from '#core/edits/change-video.ts';
+import { playedVideo } from '#core/edits/groups/cut-away.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
 import { registerMedia, soundOf } from '#core/media/media-store.ts';
@@ -342,24 +343,54 @@ test.each<[string, VideoPatch, object]>([
   expect(layer(id).video).toMatchObject(patch);
 });
 
-test('a sound fades where it is heard to begin and to end, also in a trimmed group', () => {
-  openProject(placed('one', 4, 8, film), { durationInFrames: 12 * FPS });
-  layer('one').timing = { start: 5, end: 7 };
-  recordEdit();
-  for (const patch of [{ fadeIn: 1 }, { fadeOut: 0.5 }]) changeLiveVideo('one-sound', patch);
-  expect(recordEdit()).toBe(true);
-  const sound = soundingClips(savable(session.state)).find(({ id }) => id === 'one-sound');
-  const levelAt = (time: number) => clipGain(sound!.video!, time - sound!.timing!.start, 2);
-  expect([5, 5.5, 6, 6.75, 7].map(levelAt)).toEqual([0, 0.5, 1, 0.5, 0]);
-  expect(soundPartners(layer('one-sound')).pictures, 'silence is taken out of both').toHaveLength(1);
-  // What the group hides of it is there when that is drawn out again.
-  layer('one').timing = { start: 4, end: 8 };
-  recordEdit();
-  for (const time of [4.5, 6, 7.5]) {
-    const second = expect.closeTo(time - 4);
-    expect(played()[time * FPS]).toEqual({ seen: [second], heard: [second] });
+test('the silent sound of a film that runs backwards has the start and end that a trimmed group shows of that', () => {
+  const shown = () => ['one-film', 'one-sound'].map((id) => playedVideo(session.state, layer(id)));
+  for (const id of ['one-film', 'one-sound']) {
+    openProject(placed('one', 0, 4, film));
+    changeLiveVideo('one-film', { reverse: true });
+    recordEdit();
+    layer('one').timing = { start: 0, end: 1 };
+    recordEdit();
+    expect(shown()).toMatchObject([
+      { start: 3, end: 4 },
+      { start: 3, end: 4 },
+    ]);
+    changeLiveVideo(id, { end: 3.5 });
+    recordEdit();
+    expect(shown()).toMatchObject([
+      { start: 3, end: 3.5 },
+      { start: 3, end: 3.5 },
+    ]);
+    expect(layer('one').timing).toEqual({ start: 0, end: 0.5 });
   }
 });
+
+test.each(['one-sound', 'one-film'])(
+  '%s fades where it is heard to begin and to end, also in a trimmed group',
+  (id) => {
+    const [picture, sound, group] = placed('one', 4, 8, film);
+    const ownSound = { ...picture!, video: { ...picture!.video!, hasAudio: true, muted: false } };
+    openProject(id === 'one-film' ? [ownSound, group!] : [picture!, sound!, group!], {
+      durationInFrames: 12 * FPS,
+    });
+    layer('one').timing = { start: 5, end: 7 };
+    recordEdit();
+    for (const patch of [{ fadeIn: 1 }, { fadeOut: 0.5 }]) changeLiveVideo(id, patch);
+    expect(recordEdit()).toBe(true);
+    const heard = soundingClips(savable(session.state)).find((one) => one.id === id);
+    const levelAt = (time: number) => clipGain(heard!.video!, time - heard!.timing!.start, 2);
+    expect([5, 5.5, 6, 6.75, 7].map(levelAt)).toEqual([0, 0.5, 1, 0.5, 0]);
+    if (id === 'one-sound')
+      expect(soundPartners(layer(id)).pictures, 'silence is taken out of both').toHaveLength(1);
+    // What the group hides of it is there when that is drawn out again.
+    layer('one').timing = { start: 4, end: 8 };
+    recordEdit();
+    for (const time of [4.5, 6, 7.5]) {
+      const second = expect.closeTo(time - 4);
+      expect(played()[time * FPS]).toEqual({ seen: [second], heard: [second] });
+    }
+  },
+);
 
 test('a film with its sound gets a typed speed as that of its group, which the other one can have trimmed meanwhile', () => {
   openProject([...placed('one', 0, 4, film), ...placed('two', 4, 6, next)], { durationInFrames: 12 * FPS });

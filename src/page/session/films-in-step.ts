@@ -44,13 +44,18 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   const { state } = session;
   const clip = clipById(id)!;
   if (!isRetiming(patch)) {
-    if (isAudioSource(clip.src)) cutAtFades(clip, patch);
+    if (isAudioSource(clip.src) || clip.video!.hasAudio) cutAtFades(clip, patch);
     playOtherwise(id, patch);
     return;
   }
   // Who gives up a value writes the old one again.
   const played = playedVideo(state, clip);
   if (Object.entries(patch).every(([field, value]) => played[field as keyof VideoPatch] === value)) return;
+  const film = clip.video!.silenced && filmOf(clip);
+  if (film) {
+    changeLiveVideo(film, patch);
+    return;
+  }
   // A part of what repeats can't repeat in step with it.
   const partners = cutPartners(clip).filter((partner) => !patch.loop || isAsLong(clipById(partner)!, clip));
   const together = [id, ...partners];
@@ -98,6 +103,14 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   if (!group) return;
   followSource(state, clipById(group.id)!, group, [played, playedVideo(state, clipById(id)!)]);
   session.effectClipTimes.delete(group.id);
+}
+
+/** The film with which a sound is silenced, since that runs backwards. */
+function filmOf(sound: Layer): string | undefined {
+  return partnersOf(session.state.layers, sound, isSameFile).find((id) => {
+    const film = clipById(id)!;
+    return film.video!.reverse && isAsLong(film, sound);
+  });
 }
 
 /** The groups around a clip are as long as they should be once its edit is done. */

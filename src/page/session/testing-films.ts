@@ -146,9 +146,8 @@ const typed =
     const next = { ...pieces[place]!, ...patch };
     if (!isUsual(next)) return undefined;
     const sounds = session.state.layers.filter(({ groupId, src }) => groupId === id && isAudioSource(src));
-    // A silent sound doesn't tell what is seen of a film that plays backwards.
     const isWhole = session.state.layers.filter(({ groupId }) => groupId === id).length === 2;
-    const bySound = isWhole && !pieces[place]!.reverse && !next.reverse && random.chance(0.5);
+    const bySound = isWhole && !('reverse' in patch) && random.chance(0.5);
     const clip = bySound ? sounds[0]! : filmClips(id)[place]!;
     copyLastStep().change(() => changeLiveVideo(clip.id, patch));
     recordEdit();

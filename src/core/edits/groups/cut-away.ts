@@ -104,7 +104,9 @@ export function playedPart(project: Project, clip: Layer): Layer {
 export function playedVideo(project: Project, clip: Layer): VideoSettings {
   const video = shownVideo(clip, project.fps);
   if (video.loop || video.freeze !== undefined) return video;
-  const { start, end } = shownVideo(playedPart(project, clip), project.fps);
+  // A sound is silenced while its film runs backwards, and is cut off as that is.
+  const cut = video.silenced ? { ...clip, video: { ...video, reverse: true as const } } : clip;
+  const { start, end } = shownVideo(playedPart(project, cut), project.fps);
   return { ...video, start, end };
 }
 

@@ -75,6 +75,19 @@ test('after one visit the editor starts without a network, in each language', as
   }
 });
 
+test('an editor whose parts have not all come says so, and can be loaded again', async () => {
+  const page = await context.newPage();
+  const part = /\/v-[^/]+\/exporter\.js$/;
+  await page.route(part, (route) => route.abort());
+  await page.goto(`${server.address}/edit/`);
+  const again = page.getByRole('button', { name: '다시 불러오기' });
+  await again.waitFor();
+  await page.unroute(part);
+  await again.click();
+  await page.locator('#status', { hasText: started[0]! }).waitFor();
+  expect(await again.isVisible()).toBe(false);
+});
+
 test('on a network that never answers the editor starts all the same', async () => {
   const server = await servePages(folder);
   const page = await context.newPage();

@@ -286,6 +286,11 @@ export const files: Texts = {
     'バックアップを破棄して、新しく始めます。',
   ],
   '백업을 버렸습니다.': ['Discarded the backup.', 'バックアップを破棄しました。'],
+  '편집기를 다 불러오지 못했습니다. 인터넷 연결을 확인한 뒤 다시 불러오세요.': [
+    'The editor did not load completely. Check your internet connection, then load it again.',
+    'エディターをすべて読み込めませんでした。インターネット接続を確認してから、もう一度読み込んでください。',
+  ],
+  '다시 불러오기': ['Load again', '再読み込み'],
   '이어서 편집하려던 작업이 다른 탭에 열려 있거나 이미 없어졌습니다.': [
     'The work that you wanted to go on with is open in another tab, or no longer there.',
     '続けて編集しようとした作業は、別のタブで開いているか、すでになくなっています。',

@@ -636,6 +636,31 @@ test('a film that was cut while it ran backwards is heard again where a part of 
   );
 });
 
+test('a part of a fast film is heard to its end once it runs forwards again in a group that hides its beginning', () => {
+  openProject(placed('one', 0, 4, film));
+  changeLiveGroupSpeed('one', 1.7);
+  recordEdit();
+  session.expandedGroups.add('one');
+  select('one-film');
+  session.frame = FPS / 2;
+  splitAtPlayhead();
+  const turn = (reverse?: true) => changeLiveVideo('one-film', { reverse });
+  const trim = () => {
+    layer('one').timing!.start = 12 / FPS;
+  };
+  for (const edit of [
+    () => changeLiveVideo('one-film', { end: 1.5 }),
+    () => turn(true),
+    trim,
+    () => turn(),
+  ]) {
+    edit();
+    expect(recordEdit()).toBe(true);
+  }
+  const heard = played(2 * FPS).map((frame) => frame.heard.length);
+  expect(heard.slice(12)).not.toContain(0);
+});
+
 test.each([
   ['its end', 4, 5],
   ['its beginning and its end', 5, 6.5],

@@ -59,8 +59,16 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   // A part of what repeats can't repeat in step with it.
   const partners = cutPartners(clip).filter((partner) => !patch.loop || isAsLong(clipById(partner)!, clip));
   const together = [id, ...partners];
-  seeToGroups(clip);
   if ('reverse' in patch) cutBeforeTurn(together, clip);
+  playInStep(together, patch, played);
+}
+
+/** Lets clips play otherwise that play in step with the first one. `played` is what was seen of that. */
+function playInStep(together: readonly string[], patch: VideoPatch, played: VideoSettings): void {
+  const { state } = session;
+  const [id, ...partners] = together as [string, ...string[]];
+  const clip = clipById(id)!;
+  seeToGroups(clip);
   const old = { ...clip, video: shownVideo(clip, state.fps) };
   const members = groupMembers(state.layers, clip.groupId);
   const isAlone = members.every((member) => together.includes(member.id));

@@ -12,6 +12,21 @@ async function photo(width: number, height: number) {
   return { src: registerMedia(await canvas.convertToBlob()), dimensions: { width, height } };
 }
 
+test('large pictures are shown as they are while their worker does not load, as without a network', async () => {
+  const { Worker } = window;
+  window.Worker = class extends Worker {
+    constructor() {
+      super('/gone.js');
+    }
+  };
+  const photos = await Promise.all([2000, 2100].map((width) => photo(width, 1000)));
+  const copies = await Promise.all(photos.map(makeSmallPicture)).finally(() =>
+    Object.assign(window, { Worker }),
+  );
+  expect(copies).toEqual(photos.map(({ src }) => src));
+  expect(await makeSmallPicture(await photo(2200, 1000))).toMatch(/^data:/);
+});
+
 test('a large picture is shown by a small copy, once that is made', async () => {
   const large = await photo(3000, 1500);
   expect(smallPicture(large)).toBeUndefined();

@@ -62,7 +62,11 @@ function drawCopy(request: CopyRequest): Promise<Blob> {
       if ('copy' in data) resolve(data.copy);
       else reject(new Error(data.error));
     };
-    worker.onerror = reject;
+    // One that has not loaded never answers.
+    worker.onerror = (event) => {
+      worker = null;
+      reject(event);
+    };
     worker.postMessage(request);
   });
 }

@@ -5,6 +5,7 @@ import { roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { partWithin } from '#core/clips/playback.ts';
 import { keepShownParts } from '#core/edits/groups/cut-away.ts';
+import { mediaTypeOf } from '#core/files/media-index.ts';
 import { mediaItems } from '#core/files/media-items.ts';
 import { type StoredProject, withSources } from '#core/files/package.ts';
 import { SOUND } from '#core/media/media-store.ts';
@@ -50,12 +51,13 @@ export async function withMedium(
     if (!sources.has(item.src)) return item;
     const { originalSrc: _original, dimensions: _dimensions, poster: _poster, video, ...rest } = item;
     const onlySounds = isHeard || item.src !== old;
+    // The editor finds out what isn't written of a film, and lists its sound only then.
+    const isBare = !video && mediaTypeOf(old).startsWith('video/');
+    const hasAudio = onlySounds || (!isParted && Boolean(facts.audio));
     return {
       ...rest,
       ...(onlySounds && { dimensions: item.dimensions }),
-      ...(facts.duration && {
-        video: refitVideo(video, facts, onlySounds || (!isParted && Boolean(facts.audio))),
-      }),
+      ...(facts.duration && !isBare && { video: refitVideo(video, facts, hasAudio) }),
     } as T;
   };
   const parted = (candidate: Asset) => {

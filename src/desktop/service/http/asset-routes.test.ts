@@ -174,6 +174,7 @@ test('a film can be replaced by a shorter one, also where only its sound plays',
   expect(assets[1].scene.layers, 'as a saved scene shows it').toEqual(layers);
   expect(assets[0]).toMatchObject({ name: 'Short', nameCustom: true, src: layers[1].src });
   expect(assets[0]).not.toHaveProperty('nameKey');
+  expect(assets[0], 'whose sound the editor lists').not.toHaveProperty('video');
 });
 
 test('a file that took the place of another one and is in the library, too, stays there when that changes again', async () => {

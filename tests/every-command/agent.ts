@@ -15,8 +15,8 @@ import type { Chooser } from './person.ts';
 
 export interface AgentSeat {
   tool(...args: string[]): Promise<ToolAnswer>;
-  /** A picture that isn't in the project. */
-  picture: string;
+  /** A folder of files that aren't in the project. */
+  imports: string;
   /** Where files may be written. */
   output: string;
   /** The project's media, where they are files. */
@@ -55,7 +55,7 @@ function changed(project: Project, operations: readonly Operation[], random: Ran
 }
 
 /** What other programs do to a folder of media. */
-function fileDeeds({ media, picture }: AgentSeat, random: RandomSource): Deed[] {
+function fileDeeds({ media, imports }: AgentSeat, random: RandomSource): Deed[] {
   if (!media) return [];
   const files = readdirSync(media, { withFileTypes: true }).filter((entry) => entry.isFile());
   const moved = random.pick(files)?.name;
@@ -63,7 +63,9 @@ function fileDeeds({ media, picture }: AgentSeat, random: RandomSource): Deed[] 
   const names = new Set(files.map(({ name }) => parse(name).name));
   let next = random.id('file');
   while (names.has(next)) next = random.id('file');
-  const deeds: Deed[] = [['file comes', () => copyFileSync(picture, join(media, `${next}.png`))]];
+  const deeds: Deed[] = [
+    ['file comes', () => copyFileSync(join(imports, 'picture.png'), join(media, `${next}.png`))],
+  ];
   if (moved) {
     deeds.push(['file moves', () => renameSync(join(media, moved), join(media, next + extname(moved)))]);
   }
@@ -72,18 +74,20 @@ function fileDeeds({ media, picture }: AgentSeat, random: RandomSource): Deed[] 
 
 /** What an agent can do now. */
 async function offers(seat: AgentSeat, seed: number): Promise<Map<Deed[0], Deed[1]>> {
-  const { tool, picture, output, proposal } = seat;
+  const { tool, imports, output, proposal } = seat;
   const { project, projectId, revision, ...refusal } = await tool('project', 'inspect');
   if (!project) throw new Error(`vimbrel project inspect fails: ${JSON.stringify(refusal)}`);
   const random = randomSource(seed);
-  const files = (project.assets ?? []).filter(({ scene }: Asset) => !scene).map(({ src }: Asset) => src);
+  const sources = (project.assets ?? []).filter(({ scene }: Asset) => !scene).map(({ src }: Asset) => src);
+  const files = readdirSync(imports);
+  const anyFile = () => join(imports, random.pick(files)!);
   const asset = random.pick<Asset>(project.assets ?? [])?.id ?? 'none';
   // Often the very clip that the person works on.
   const { selection } = await tool('state');
   const operations = someOperations(
     project,
     random,
-    files,
+    sources,
     random.chance(0.5) ? selection?.clips[0]?.id : undefined,
   );
   if (!proposal) {
@@ -99,8 +103,8 @@ async function offers(seat: AgentSeat, seed: number): Promise<Map<Deed[0], Deed[
   const told: (readonly [string, Arguments])[] = [
     ...patches,
     ...(proposal ? [['apply', proposal] as const] : []),
-    ['assets import', ['assets', 'import', picture]],
-    ['assets replace', ['assets', 'replace', asset, picture]],
+    ['assets import', ['assets', 'import', anyFile()]],
+    ['assets replace', ['assets', 'replace', asset, anyFile()]],
     ['assets remove', ['assets', 'remove', asset]],
     ['assets export', ['assets', 'export', asset, '--output', `${output}.asset`]],
     ['project export used', ['project', 'export', `${output}.used.vbrv`, '--used-only']],

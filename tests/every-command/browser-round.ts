@@ -144,11 +144,24 @@ async function lookElsewhere(page: Page): Promise<void> {
   await page.bringToFront();
 }
 
+/** How many commands come between two visits to another editor. */
+const VISITS = 5;
+
+/** Another film in a tab of its own, whose editor tidies up what the browser keeps for both, and leaves unsaved work there. */
+async function editElsewhere(page: Page, open: () => Promise<Page>, film: string): Promise<void> {
+  const other = await open();
+  await openPackage(other, film);
+  await other.keyboard.press('m');
+  await backedUp(other);
+  await other.close();
+  await page.bringToFront();
+}
+
 interface WebEditor {
   editor: EditorSite;
   imports: string;
   tool: Tool;
-  /** Another tab is in front for a while after each command. */
+  /** Another tab is in front for a while after each command, at times with an editor. */
   isLeft: boolean;
 }
 
@@ -186,7 +199,8 @@ export async function playInBrowser(
     const windows = { page, pages: () => context.pages(), imports };
     for await (const command of work(windows, null)) {
       commands.push(command);
-      if (isLeft) await lookElsewhere(page);
+      if (isLeft && commands.length % VISITS) await lookElsewhere(page);
+      else if (isLeft) await editElsewhere(page, open, join(imports, 'film.vbrv'));
       await demandSense();
       if (!demandUndone) continue;
       await dockPanels(windows);
@@ -204,9 +218,13 @@ export async function playInBrowser(
     await hasImported(page);
     await hasSaved(page);
     const inFolder = isFolder && (await savedIntoFolder(page));
-    const last = ending === 'rewound' && (await kept(page));
-    // Only what isn't saved is restored: a marker, or all that is undone.
-    await (last ? goToEnd(page, 'undo') : page.keyboard.press('m'));
+    let last = ending === 'rewound' && (await kept(page));
+    if (last) await goToEnd(page, 'undo');
+    // Only what isn't saved is restored, and it may have been saved right there.
+    if (!(last && (await page.title()).startsWith('• '))) {
+      await page.keyboard.press('m');
+      last = false;
+    }
     const left = await kept(page);
     async function demandRedone(what: string): Promise<void> {
       if (!last || !(await keepsHistory(page))) return;

@@ -1,6 +1,6 @@
 /** Commands, then the project is closed, opened again and compared. */
 import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, parse } from 'node:path';
 import type { Page } from 'playwright';
 import { vi } from 'vitest';
 import type { StoredProject } from '#core/files/package.ts';
@@ -74,6 +74,8 @@ export type Ending =
   | 'hurried'
   /** The same, once the package has got another name, for which it opens anew. */
   | 'renamed'
+  /** The same, once the package has moved into a folder for agents. */
+  | 'prepared'
   /** The main process is killed once everything is saved. */
   | 'killed'
   /** The page crashes right after the last command, and comes back by itself. Then the main process is killed. */
@@ -208,15 +210,28 @@ async function withProject<Result>(
 
 const OTHER_NAME = 'Renamed';
 
-/** Right after the last edit, as soon as nothing is being imported. */
 async function rename(page: Page): Promise<void> {
-  await hasImported(page);
-  const closed = page.waitForEvent('close');
   await page.click('#projectName');
   await page.keyboard.insertText(OTHER_NAME);
   await page.keyboard.press('Enter');
+}
+
+/** The application asks where, and its first proposal is a new folder. */
+async function prepareWorkspace(page: Page, pages: () => Page[]): Promise<void> {
+  await press(page, 'agentModeToggle');
+  const question = await vi.waitUntil(() => pages().find((other) => other.url().includes('/dialog/')), {
+    timeout: 60_000,
+  });
+  await question.click('button.main');
+}
+
+/** Right after the last edit, as soon as nothing is being imported. The project opens anew in another place. */
+async function move(page: Page, begin: () => Promise<void>): Promise<void> {
+  await hasImported(page);
+  const closed = page.waitForEvent('close');
+  await begin();
   await closed.catch(async () => {
-    throw new Error(`it can't be renamed: ${await page.textContent('#status')}`);
+    throw new Error(`it can't be moved: ${await page.textContent('#status')}`);
   });
 }
 
@@ -249,7 +264,7 @@ async function edit(
     const saved = () => savedDocument(tool, file);
     const shown = () => shownContent(tool);
     const demandUndone = ending === 'undone' && (await followSteps(page, { document: saved, shown }));
-    const seat = { tool, picture: join(imports, 'picture.png'), output: join(dirname(copy), 'agent'), media };
+    const seat = { tool, imports, output: join(dirname(copy), 'agent'), media };
     const windows = { page, pages: project.pages, imports };
     for await (const command of work(windows, seat)) {
       commands.push(command);
@@ -267,11 +282,12 @@ async function edit(
     await decideConflicts(page, tool);
     // A marker: with its next edit the editor writes out what agents have left short.
     await page.keyboard.press('m');
-    if (ending === 'hurried' || ending === 'renamed' || ending === 'crashed') {
+    if (['hurried', 'renamed', 'prepared', 'crashed'].includes(ending)) {
       const left = { complaint, editor: await shown() };
       if (ending === 'crashed')
         await crash(page, async () => demandSame(CRASHED, left.editor, await shown()));
-      if (ending === 'renamed' && !media) await rename(page);
+      if (ending === 'renamed' && !media) await move(page, () => rename(page));
+      if (ending === 'prepared' && !media) await move(page, () => prepareWorkspace(page, project.pages));
       return left;
     }
     const content = { complaint, ...(await contentOf(tool, file, page)) };
@@ -294,7 +310,11 @@ async function edit(
   }
   const left = await withProject(start, file, use, ending === 'killed' || ending === 'crashed');
   // What comes next looks for it under its old name.
-  if (!existsSync(file)) renameSync(join(dirname(file), `${OTHER_NAME}.vbrv`), file);
+  if (existsSync(file)) return left;
+  const { dir, name, base } = parse(file);
+  const workspace = join(dir, name);
+  renameSync(ending === 'prepared' ? join(workspace, base) : join(dir, `${OTHER_NAME}.vbrv`), file);
+  rmSync(workspace, { recursive: true, force: true });
   return left;
 }
 

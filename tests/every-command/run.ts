@@ -60,6 +60,7 @@ const ENDINGS: readonly Ending[] = [
   'killed',
   'crashed',
   'renamed',
+  'prepared',
 ];
 /** Undoing each takes as long as several others. */
 const UNDONE = 12;

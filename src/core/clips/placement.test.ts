@@ -158,9 +158,12 @@ describe('another canvas or frame rate', () => {
     });
   });
 
-  it('keeps moves in the picture, and shadows and borders as large as what they are on', () => {
+  it('keeps moves in the picture, and slides, shadows and borders as large as what they are on', () => {
     const effect = { preset: 'move', moveAngle: 90, moveDistance: 400 };
-    const effects = [{ id: 'r', clipId: 'a', start: 0, end: 1, effect }];
+    const effects = [
+      { id: 'r', clipId: 'a', start: 0, end: 1, effect },
+      { id: 's', clipId: 'a', start: 1, end: 2, effect: { preset: 'enter', transitionMotion: 'slide-left' } },
+    ];
     const project = testProject(
       [
         testClip('a', {
@@ -174,14 +177,14 @@ describe('another canvas or frame rate', () => {
     const on = (size: Size, from = project) => reframeProject(from, size).project;
     const looks = (film: Project) => {
       const [{ shadow, shape }] = savable(film).layers as [Layer];
-      const [move] = clipEffects(film, 'a');
-      return [move!.segment.effect.moveDistance, shadow!.distance, shadow!.angle, shape!.strokeWidth];
+      const [move, slide] = clipEffects(film, 'a').map(({ segment }) => segment.effect);
+      return [move!.moveDistance, slide!.strength, shadow!.distance, shadow!.angle, shape!.strokeWidth];
     };
-    expect(looks(on({ width: 1920, height: 1080 }))).toEqual([600, 30, 315, 18]);
+    expect(looks(on({ width: 1920, height: 1080 }))).toEqual([600, 1.5, 30, 315, 18]);
     // The way upwards gets longer, and the picture smaller.
     const upright = on({ width: 720, height: 1440 });
-    expect(looks(upright)).toEqual([800, 11.25, 315, 6.75]);
-    expect(looks(on({ width: 1280, height: 720 }, upright))).toEqual([400, 20, 315, 12]);
+    expect(looks(upright)).toEqual([800, 0.5625, 11.25, 315, 6.75]);
+    expect(looks(on({ width: 1280, height: 720 }, upright))).toEqual([400, 1, 20, 315, 12]);
   });
 
   it('keeps the lines of texts, which break by the canvas', () => {

@@ -118,6 +118,7 @@ export function carryEffect(effect: unknown, change: StageChange): void {
   const { map } = change;
   scaleFields(effect, EFFECT_PIXELS, growth(map), change);
   carryMove(effect, change);
+  carryStrength(effect as unknown as Effect, map);
   const { light, animation } = effect;
   if (isRecord(light)) {
     scaleFields(light, LIGHT_PIXELS, growth(map), change);
@@ -168,7 +169,7 @@ function carryMove(effect: Record<string, unknown>, change: StageChange): void {
 }
 
 /** Motions of which the strength says nothing but how many pixels they go, or bend the picture by, go as far as it is large. */
-export function carryStrength(effect: Effect, map: Matrix): void {
+function carryStrength(effect: Effect, map: Matrix): void {
   const { preset, transitionMotion = 'fade', strength = 1 } = effect;
   const isSlide =
     preset === 'slide' ||

@@ -30,14 +30,7 @@ import { clipRanges } from '../clip-shift.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
 import { completePlacement } from '../reframe.ts';
 import { splitSounds } from '../split-sound.ts';
-import {
-  carryEffect,
-  carryShadow,
-  carryShape,
-  carryStrength,
-  focusEffect,
-  type StageChange,
-} from '../stage-looks.ts';
+import { carryEffect, carryShadow, carryShape, focusEffect, type StageChange } from '../stage-looks.ts';
 import { transact } from '../transaction.ts';
 import { cutToSpan, dropCutAway } from './cut-away.ts';
 import { splitTrack } from './group-edit.ts';
@@ -227,7 +220,6 @@ function carryLooks(project: Project, clip: Layer, from: Matrix, to: Matrix): vo
   // Documents that agents write may leave out the first.
   for (const effect of [clip.effect, focusEffect(clip), ...effects].filter(isRecord) as Effect[]) {
     carryEffect(effect, change);
-    carryStrength(effect, map);
   }
   carryShadow(clip.shadow, change);
   carryShape(clip, change);

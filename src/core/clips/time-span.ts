@@ -24,7 +24,7 @@ export const SAME_FRAME = 1e-3;
  * Clips that overlap by less, in seconds, only meet. At another frame rate their edges lie between two frames, often right in
  * the middle, and edits bring them to whole ones, each by itself.
  */
-export function leastOverlap({ fps }: Pick<Project, 'fps'>): number {
+export function leastOverlap({ fps }: { fps?: number | undefined }): number {
   return 0.5 / (fps || DEFAULT_CANVAS.fps) + SAME_TIME;
 }
 

@@ -2,7 +2,7 @@
 import { isFiniteNumber, isId, isRecord } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { withProjectIndex } from '../clips/project-index.ts';
-import { clipSpan, inFrames, SAME_TIME, type Span } from '../clips/time-span.ts';
+import { clipSpan, inFrames, leastOverlap, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { idText } from '../records/diagnostics.ts';
 import type { Layer, Project, Rect, Scene } from '../records/project.ts';
 import { type Grouped, groupAncestors, groupParent, playedSpan } from './group-model.ts';
@@ -54,9 +54,13 @@ export function sceneMembers(project: Pick<Project, 'layers' | 'tracks' | 'scene
   });
 }
 
-/** Whether a clip's time goes beyond its scene's. */
-export function reachesOut({ start, end }: Span, scene: Pick<Scene, 'start' | 'end'>): boolean {
-  return start < scene.start - SAME_TIME || end > scene.end + SAME_TIME;
+/** Whether a clip's time goes beyond its scene's, by more than `slack` seconds. */
+export function reachesOut(
+  { start, end }: Span,
+  scene: Pick<Scene, 'start' | 'end'>,
+  slack = SAME_TIME,
+): boolean {
+  return start < scene.start - slack || end > scene.end + slack;
 }
 
 /** When a clip takes room in its scene, or null when it never does: what a trimmed group has cut off of it may lie anywhere. */
@@ -65,15 +69,18 @@ export function spanInScene(project: Grouped, clip: Layer, seconds: number): Spa
   return isTrimmed ? playedSpan(project, clip, seconds) : clipSpan(clip, seconds);
 }
 
-/** Whether a clip lies beyond its scene where it takes room in that. */
+/**
+ * Whether a clip lies beyond its scene where it takes room in that. At another frame rate the scene ends between two frames, and
+ * its clips on the nearest.
+ */
 export function leavesScene(
-  project: Grouped,
+  project: Grouped & Parameters<typeof leastOverlap>[0],
   clip: Layer,
   scene: Pick<Scene, 'start' | 'end'>,
   seconds: number,
 ): boolean {
   const span = spanInScene(project, clip, seconds);
-  return span !== null && reachesOut(span, scene);
+  return span !== null && reachesOut(span, scene, leastOverlap(project));
 }
 
 export function isRectangle(value: unknown): value is Rect {
@@ -124,6 +131,7 @@ export function sceneProblems(document: SceneDocument): string[] {
   const project = {
     layers,
     tracks: Array.isArray(document.tracks) ? document.tracks.filter((track) => isRecord(track)) : undefined,
+    fps: document.fps,
   };
   const seconds = documentSeconds({ ...document, layers });
   return withProjectIndex(() => [
@@ -170,7 +178,11 @@ function overlapProblems(scenes: readonly unknown[]): string[] {
     .map(() => 'Scenes cannot overlap');
 }
 
-function membershipProblems(project: Grouped, scenes: readonly unknown[], seconds: number): string[] {
+function membershipProblems(
+  project: Parameters<typeof leavesScene>[0],
+  scenes: readonly unknown[],
+  seconds: number,
+): string[] {
   const problems: string[] = [];
   const byId = new Map<string, Scene>();
   for (const scene of scenes as Scene[]) {

@@ -139,7 +139,8 @@ export function dragTimeRange(
   if (edge === 'start') return timeRange(Math.max(first, Math.min(e - 1, to)) / fps, end);
   if (edge === 'end') return timeRange(start, Math.max(s + 1, Math.min(length, to)) / fps);
   const from = Math.max(first, Math.min(length - (e - s), to));
-  return timeRange(from / fps, (from + e - s) / fps);
+  // At another frame rate its length is no whole number of frames.
+  return timeRange(from / fps, from / fps + ((end ?? seconds) - start));
 }
 
 /** Lengthens or shortens a drag so that the nearest moving edge lands on a target within the threshold. */

@@ -116,6 +116,40 @@ test.each<[string, DragEdge, number, number]>([
   },
 );
 
+test.each<[string, () => TimelineDrag]>([
+  ['a film that is drawn out', () => holdClip('film', 'end')],
+  ['a moved clip', () => holdClip('a', 'move')],
+  ['a moved group', () => holdClip('g', 'move')],
+  [
+    'what is moved together',
+    () => {
+      session.timePick = { clips: new Set(['a', 'film']), effects: new Set() };
+      return dragTogether(timeGroup(), layer('a').timing!);
+    },
+  ],
+])('after a change of the frame rate %s goes to the end of its scene, and stays there', (_name, hold) => {
+  const scenes = [{ id: 's', name: 's', start: 0, end: 262 / 30 }];
+  const film = { duration: 30, start: 0, end: 2, speed: 1 } as never;
+  openProject(
+    [
+      clip('a', 1, 49 / 30, { sceneId: 's' }),
+      clip('film', 1, 3, { sceneId: 's', video: film }),
+      clip('b', 32 / 30, 71 / 30),
+      clip('c', 1, 61 / 30),
+    ],
+    { fps: 24, scenes },
+  );
+  createGroup(session.state, ['b', 'c'], { id: 'g', name: 'g' });
+  layer('g').sceneId = 's';
+  finishEdit();
+  const drag = hold();
+  drag.move(at(9, { altKey: true }));
+  ends(drag);
+  const last = Math.max(...session.state.layers.map(({ timing }) => timing!.end!));
+  expect(Math.abs(last - 262 / 30)).toBeLessThan(0.6 / 24);
+  session.timePick = { clips: new Set(), effects: new Set() };
+});
+
 test('after a trim, another clip is brought to the same end, and not a frame short of it', () => {
   const trim = holdClip('film', 'end');
   trim.move(at(-1));

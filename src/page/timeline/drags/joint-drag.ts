@@ -13,22 +13,22 @@ import { status } from '../../session/status.ts';
 import type { TimeGroupPlan } from '../../session/time-group.ts';
 import { type SnappedDelta, snapDelta, type TimelineDrag } from './timeline-drag.ts';
 
-/** As far as all of them can go: no one leaves its scene or passes a neighbour. By whole frames, unless one has clicked. */
+/** As far as all of them can go: no one leaves its scene or passes a neighbour. By whole frames, where nothing stops or attracts them. */
 export function jointShift(
   project: Project,
   { clips, lo, hi }: TimeGroupPlan,
   { delta, line }: SnappedDelta,
 ): number {
   const seconds = projectSeconds(project);
-  let shift = delta;
+  const wanted = line === null ? roundTo(delta, project.fps) : delta;
+  let shift = wanted;
   for (const { original } of clips) {
     const { start, end } = clipSpan(original, seconds);
     const allowed =
-      sceneLimits(project, original, 'move', timeRange(start + delta, end + delta)).start - start;
-    shift = delta < 0 ? Math.max(shift, allowed) : Math.min(shift, allowed);
+      sceneLimits(project, original, 'move', timeRange(start + wanted, end + wanted)).start - start;
+    shift = wanted < 0 ? Math.max(shift, allowed) : Math.min(shift, allowed);
   }
-  const way = line === null ? roundTo(shift, project.fps) : shift;
-  return Math.max(lo, Math.min(hi, way));
+  return Math.max(lo, Math.min(hi, shift));
 }
 
 /** Shifts all of them from where they were when the plan was made. */

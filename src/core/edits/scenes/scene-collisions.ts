@@ -1,10 +1,18 @@
 /** What stands in the way when a scene moves and takes its clips along. */
 
 import { clipsByTrack, clipTrackId } from '../../clips/clips.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span, spansOverlap } from '../../clips/time-span.ts';
+import {
+  clipSpan,
+  leastOverlap,
+  projectSeconds,
+  SAME_TIME,
+  type Span,
+  spansOverlap,
+} from '../../clips/time-span.ts';
 import { sceneMembers } from '../../document/scene-model.ts';
 import { t } from '../../language/i18n.ts';
 import type { Project } from '../../records/project.ts';
+import { collide } from '../track-room.ts';
 
 /** A moved clip and one that already lies there on its track. */
 export interface SceneCollision {
@@ -28,6 +36,7 @@ export function sceneMoveCollisions(project: Project, id: string, shift: number)
   const scene = project.scenes.find((other) => other.id === id)!;
   if (Math.abs(shift) < SAME_TIME) return [];
   const seconds = projectSeconds(project);
+  const least = leastOverlap(project);
   const moved = ({ start, end }: Span): Span => ({ start: start + shift, end: end + shift });
   const members = sceneMembers(project, id);
   const isMember = new Set(members);
@@ -37,7 +46,7 @@ export function sceneMoveCollisions(project: Project, id: string, shift: number)
     const span = moved(clipSpan(clip, seconds));
     return (peers.get(clipTrackId(clip)) ?? []).flatMap((peer) => {
       const taken = clipSpan(peer, seconds);
-      if (!spansOverlap(span, taken)) return [];
+      if (!collide(span, taken, least)) return [];
       const shared = { start: Math.max(span.start, taken.start), end: Math.min(span.end, taken.end) };
       return {
         clipId: clip.id,

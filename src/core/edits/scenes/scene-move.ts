@@ -3,10 +3,10 @@
 import { clipsByTrack } from '../../clips/clips.ts';
 import {
   clipSpan,
+  leastOverlap,
   projectSeconds,
   SAME_TIME,
   type Span,
-  spansOverlap,
   timeRange,
 } from '../../clips/time-span.ts';
 import { groupAncestors, groupDescendants, isGroup } from '../../document/group-model.ts';
@@ -16,6 +16,7 @@ import type { Layer, Project, Scene } from '../../records/project.ts';
 import { trimVideoClip } from '../clip-cuts.ts';
 import { shiftClips } from '../clip-shift.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
+import { collide } from '../track-room.ts';
 import { transact } from '../transaction.ts';
 import { sceneMoveCollisions } from './scene-collisions.ts';
 import { editScene } from './scene-edit.ts';
@@ -95,8 +96,9 @@ function trimToScene(project: Project, clip: Layer, scene: Scene): void {
 
 function membersCollide(project: Project, id: string): boolean {
   const seconds = projectSeconds(project);
+  const least = leastOverlap(project);
   return [...clipsByTrack(sceneMembers(project, id)).values()].some((clips) => {
     const spans = clips.map((clip) => clipSpan(clip, seconds)).sort((a, b) => a.start - b.start);
-    return spans.some((span, index) => index > 0 && spansOverlap(spans[index - 1]!, span));
+    return spans.some((span, index) => index > 0 && collide(spans[index - 1]!, span, least));
   });
 }

@@ -78,6 +78,27 @@ test('a move onto another clip is taken back, one that is given up too', () => {
   expect([session.state, steps()]).toEqual([before, recorded]);
 });
 
+test('after a change of the frame rate a scene comes back to its neighbour, whose last clip ends on the nearest frame', () => {
+  openProject(
+    [
+      clip('a', 0, 42 / 24, { trackId: 't', sceneId: 'one' }),
+      clip('b', 3, 4, { trackId: 't', sceneId: 'two' }),
+    ],
+    {
+      fps: 24,
+      scenes: [
+        { id: 'one', name: 'One', start: 0, end: 52 / 30 },
+        { id: 'two', name: 'Two', start: 3, end: 4 },
+      ],
+    },
+  );
+  const drag = dragScene('two', 'move')!;
+  drag.move(pointer(-2));
+  drag.end();
+  expect([sceneById('two')!.start, layer('b').timing!.start]).toEqual([52 / 30, 52 / 30]);
+  savable(session.state);
+});
+
 test('an edge stops at the clips that may not reach out', () => {
   const drag = dragScene('one', 'end')!;
   drag.move(pointer(-1.5, { altKey: true }));

@@ -346,6 +346,18 @@ test('a tab that the browser has ended to save memory comes back as it was, save
   await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
 });
 
+test('a tab that the browser has ended comes back also with a saved project of the sample pictures alone', async () => {
+  const page = await editor.open({ before });
+  await endOutputAt(page, 45);
+  const made = await output(page);
+  await page.keyboard.press('Control+s');
+  await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
+  await page.addInitScript(`Object.defineProperty(document, 'wasDiscarded', { value: true });`);
+  await page.reload();
+  await says(page, '작업은 그대로 유지됩니다.');
+  expect(await output(page)).toBe(made);
+});
+
 test('a tab that the browser has ended gets its unsaved work back from another one that offers it meanwhile', async () => {
   const context = await editor.newContext();
   const page = await editor.open({}, context);

@@ -110,9 +110,10 @@ export async function offerRestore({ resume }: { resume: string | null }): Promi
   if (isResumed && !record.missing.size) control('restoreYes').click();
 }
 
-function isWorthwhile({ project, dirty, isDownloaded }: Readonly<BackupFacts>, isResumed: boolean): boolean {
+function isWorthwhile(found: Readonly<BackupFacts>, isResumed: boolean): boolean {
+  const { project, dirty, isDownloaded, projectNameIsDefault } = found;
   if (!project || dirty || isDownloaded) return !!project;
-  return isResumed && !isFirstDocument(project);
+  return isResumed && (projectNameIsDefault === false || !isFirstDocument(project));
 }
 
 /** The samples that the editor begins with are nobody's work, as long as nobody has changed them. */

@@ -104,6 +104,12 @@ test('a film that a program put into the library has its sound there, as one has
     { id: 'film', audioAssetId: 'film-audio', video: { muted: true, hasAudio: false } },
     { name: 'A.png' },
   ]);
+  const other = { id: 'film-audio', name: 'Logo', src: 'A.png' };
+  expect(open({ layers: [], assets: [film, other] }, ['A.png', 'v.mp4']).assets).toMatchObject([
+    { id: 'film-audio-2' },
+    { id: 'film', audioAssetId: 'film-audio-2' },
+    { id: 'film-audio', name: 'Logo' },
+  ]);
 });
 
 test('a film may be named to its exact end, which lies a little behind the length in hundredths', () => {

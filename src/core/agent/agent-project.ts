@@ -295,13 +295,14 @@ function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSo
   const { sources, names } = files;
   const written = spec.assets ?? [];
   const sounds = new Set(written.map((asset) => asset.src).filter((src) => src?.endsWith(SOUND)));
+  const ids = new Set(written.map((asset) => asset.id));
   const listed: AgentAsset[] = written.flatMap((asset) => {
     const medium = sources.get(asset.src);
     if (!medium) return [];
     // An entry that says nothing of its film was written by a program. The editor's own imports have their sound.
     const isBare = !asset.video && !sounds.has(asset.src + SOUND);
     const film = { name: mediaFileName(asset.src!), ...expandAsset(asset, medium, files) };
-    return withSound(film, isBare ? sources.soundOf(asset.src) : null);
+    return withSound(film, isBare ? sources.soundOf(asset.src) : null, ids);
   });
   const projects: AgentProject[] = [spec, ...written.flatMap((asset) => asset.scene ?? [])];
   const shown = new Set(projects.flatMap(({ layers }) => layers.map((clip) => clip.src)));
@@ -316,7 +317,6 @@ function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSo
       ...layers.filter((clip) => !showsMedia(clip as Partial<Layer>)).map((clip) => clip.src),
     ]),
   ]);
-  const ids = new Set(listed.map((asset) => asset.id));
   const library = [...listed];
   for (const [source, medium] of media) {
     if (known.has(source)) continue;
@@ -325,16 +325,23 @@ function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSo
     const id = freeAssetId(file, ids);
     ids.add(id);
     const sound = known.has(source + SOUND) ? null : sources.soundOf(source);
-    library.push(...withSound({ id, name, ...importedFields(medium) }, sound));
+    library.push(...withSound({ id, name, ...importedFields(medium) }, sound, ids));
   }
   return library;
 }
 
 /** A film in the library, and before it its sound as an entry of its own. */
-function withSound(film: AgentAsset, sound: ImportedSource | null): AgentAsset[] {
+function withSound(
+  film: AgentAsset,
+  sound: ImportedSource | null,
+  taken: Set<string | undefined>,
+): AgentAsset[] {
   if (!sound) return [film];
   const { id, name, folder, video } = film;
-  const audioAssetId = soundId(id!, 70);
+  const own = soundId(id!, 70);
+  let audioAssetId = own;
+  for (let number = 2; taken.has(audioAssetId); number++) audioAssetId = `${own}-${number}`;
+  taken.add(audioAssetId);
   return [
     { id: audioAssetId, ...automaticName('audioFrom', name!), ...sound, ...(folder && { folder }) },
     { ...film, audioAssetId, video: { ...video, muted: true, hasAudio: false } },

@@ -5,7 +5,6 @@ import { roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { partWithin } from '#core/clips/playback.ts';
 import { keepShownParts } from '#core/edits/groups/cut-away.ts';
-import { mediaTypeOf } from '#core/files/media-index.ts';
 import { mediaItems } from '#core/files/media-items.ts';
 import { type StoredProject, withSources } from '#core/files/package.ts';
 import { SOUND } from '#core/media/media-store.ts';
@@ -37,7 +36,8 @@ export async function withMedium(
   const facts = await replacementFacts(service, src);
   const isSound = ({ type }: Partial<MediaFileFacts>) => type?.startsWith('audio/') === true;
   // The file that is replaced may be missing.
-  const isHeard = old.endsWith(SOUND) || isSound(await replacementFacts(service, old).catch(() => ({})));
+  const former = await replacementFacts(service, old).catch((): Partial<MediaFileFacts> => ({}));
+  const isHeard = old.endsWith(SOUND) || isSound(former);
   const isSoundFile = isSound(facts);
   if (isHeard ? !isSoundFile && !facts.audio : isSoundFile) {
     const wanted = isHeard ? 'sound' : 'picture';
@@ -51,18 +51,19 @@ export async function withMedium(
     if (!sources.has(item.src)) return item;
     const { originalSrc: _original, dimensions: _dimensions, poster: _poster, video, ...rest } = item;
     const onlySounds = isHeard || item.src !== old;
-    // The editor finds out what isn't written of a film, and lists its sound only then.
-    const isBare = !video && mediaTypeOf(old).startsWith('video/');
     const hasAudio = onlySounds || (!isParted && Boolean(facts.audio));
     return {
       ...rest,
       ...(onlySounds && { dimensions: item.dimensions }),
-      ...(facts.duration && !isBare && { video: refitVideo(video, facts, hasAudio) }),
+      ...(facts.duration && video && { video: refitVideo(video, facts, hasAudio) }),
     } as T;
   };
-  const parted = (candidate: Asset) => {
-    const { audioAssetId: _sound, ...rest } = candidate;
-    return candidate.src === old && !sources.has(old + SOUND) ? rest : candidate;
+  // The editor finds out what isn't written of a film, and lists its sound only then.
+  const gainsSound = !isHeard && !isParted && facts.audio && !former.audio;
+  const relisted = (candidate: Asset): Asset => {
+    if (candidate.src !== old || (sources.has(old + SOUND) && !gainsSound)) return candidate;
+    const { audioAssetId: _sound, video, ...rest } = candidate;
+    return { ...rest, ...(video && !gainsSound && { video }) };
   };
   const partsOf = (document: StoredProject) =>
     withShownParts(document, new Set(sources.keys()), facts.duration || Infinity);
@@ -70,7 +71,7 @@ export async function withMedium(
     ...document,
     layers: document.layers?.map(refit),
     assets: document.assets
-      ?.map(parted)
+      ?.map(relisted)
       .map(refit)
       .map((item) => (item.scene ? { ...item, scene: refitAll(partsOf(item.scene)) as Project } : item)),
   });

@@ -248,7 +248,10 @@ test('a silent film leaves the old sound in place, which can be replaced alone',
         { id: 'seen', ...film },
         { id: 'heard', ...sound },
       ],
-      assets: [asset('film', film.src, { audioAssetId: 'sound' }), asset('sound', sound.src)],
+      assets: [
+        asset('film', film.src, { audioAssetId: 'sound', video: film.video }),
+        asset('sound', sound.src),
+      ],
     },
     { 'media/film.mp4': films.long! },
   );
@@ -263,6 +266,9 @@ test('a silent film leaves the old sound in place, which can be replaced alone',
   const { layers } = (await service.read()).project;
   expect(layers[0]).toEqual(seen);
   expect(layers[1].src).toMatch(/^media\/(?!film).*#audio$/);
+  // Of one that has its own again the editor lists that, as of a new one.
+  const heardAgain = await change('replace?id=film&name=film.mp4', films.long);
+  expect(heardAgain.json.asset).not.toHaveProperty('video');
 });
 
 test('a whole project joins the library as a scene, and leaves it as a package', async () => {

@@ -241,6 +241,12 @@ test.each([
   else expect(Object.values(newSceneRange(project, time))).toEqual(expected);
 });
 
+test('a new scene begins where the last one ends, also between two frames', () => {
+  const scenes = [{ id: 's', name: 'S', start: 0, end: 49 / 30 }];
+  const project = testProject([testClip('a')], { fps: 24, scenes });
+  expect(newSceneRange(project, 39 / 24)).toMatchObject({ start: 49 / 30 });
+});
+
 describe('clips that reach out of a moving scene', () => {
   /** The clip reaches 2 s past the scene and would land on the one that begins at 8 s. */
   const reaching = ({

@@ -8,6 +8,7 @@ import { withProjectIndex } from '../../clips/project-index.ts';
 import {
   clipSpan,
   growProject,
+  leastOverlap,
   projectSeconds,
   SAME_TIME,
   type Span,
@@ -244,9 +245,27 @@ export function sceneTimelineProject(project: Project, id: string | null | undef
   return { ...project, layers, tracks };
 }
 
+/** At another frame rate scenes begin and end between two frames: one that comes beside them on the nearest meets them. */
+export function besideScenes(project: Project, { start, end }: Span): Span {
+  const slack = leastOverlap(project);
+  const { scenes = [] } = project;
+  const near = (time: number, edges: number[]) => edges.find((edge) => Math.abs(edge - time) < slack) ?? time;
+  return {
+    start: near(
+      start,
+      scenes.map((scene) => scene.end),
+    ),
+    end: near(
+      end,
+      scenes.map((scene) => scene.start),
+    ),
+  };
+}
+
 /** Where a scene goes that is added at the playhead. */
 export function newSceneRange(project: Project, time: number): Span {
-  const start = Math.max(0, roundTo(time, project.fps));
+  const playhead = Math.max(0, roundTo(time, project.fps));
+  const { start } = besideScenes(project, { start: playhead, end: playhead });
   const scenes = project.scenes ?? [];
   if (scenes.some((scene) => scene.start <= start && start < scene.end - SAME_TIME)) {
     throw new Error('The playhead is already inside a scene');

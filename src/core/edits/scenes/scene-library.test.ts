@@ -308,6 +308,22 @@ describe('a scene in the library', () => {
     expect(() => placeSceneAsset(project, 'asset-pic', 30)).toThrow('Not a scene asset');
   });
 
+  test('is placed between others that were made at another frame rate', () => {
+    const scenes = [{ id: 's', name: 'S', start: 2, end: 4 }];
+    const project = testProject([testClip('a', at(2, 4))], { fps: 24, scenes });
+    registerSceneArea(project, 's');
+    const asset = importSceneAsset(project, extractScene(project, 's'), 'S');
+    const [start, end] = [49 / 30, 49 / 30 + 2];
+    project.scenes = [
+      { id: 's', name: 'S', start: 0, end: start },
+      { id: 't', name: 'T', start: end, end: 9 },
+    ];
+    delete layer(project, 'a').sceneId;
+    delete layer(project, 'a').sceneOverflow;
+    const id = placeSceneAsset(project, asset.id, start);
+    expect(savable(project).scenes.find((scene) => scene.id === id)).toMatchObject({ start, end });
+  });
+
   test('takes over from no clip outside of it, over which it may be placed', () => {
     const transitionIn = { from: 'long', type: 'dissolve' } as const;
     const project = testProject(

@@ -25,6 +25,7 @@ import type { Asset, Layer, Project, Rect, Scene, Size, Track } from '../../reco
 import { reframeProject } from '../reframe.ts';
 import { transact } from '../transaction.ts';
 import { sceneBounds } from './scene-area.ts';
+import { besideScenes } from './scene-edit.ts';
 import { resolveSceneProject } from './scene-library.ts';
 
 /**
@@ -47,7 +48,8 @@ export function placeSceneAsset(
     const quantise = (time: number) => nearestFrame(time, copy.fps) / copy.fps;
     const output = nested.output ?? { start: 0, end: nestedSeconds };
     const start = Math.max(0, quantise(at));
-    const span = { start, end: start + Math.max(frame, quantise(output.end - output.start)) };
+    const length = Math.max(frame, quantise(output.end - output.start));
+    const span = besideScenes(copy, { start, end: start + length });
     if (copy.scenes.some((scene) => spansOverlap(scene, span))) throw new Error('Scenes cannot overlap');
 
     const scene: Scene = {

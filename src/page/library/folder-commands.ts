@@ -88,15 +88,19 @@ export async function renameFolder(folder: string): Promise<void> {
 export async function deleteFolder(folder: string): Promise<void> {
   if (!folder) return;
   const files = projectFiles();
-  const hasInner = libraryFolders().some((path) => path !== folder && isInFolder(path, folder));
-  if (!files && (hasInner || assetsInFolder(folder).length)) {
-    status(t('폴더가 비어 있지 않습니다. 안의 에셋을 먼저 옮기세요.'));
-    return;
-  }
   const text = files
     ? t('{0} 폴더를 삭제할까요? 폴더가 비어 있어야 합니다.', folder)
     : t('{0} 폴더를 삭제할까요?', folder);
-  if (!(await askConsent({ text }, t('삭제'), pane().ownerDocument))) return;
+  const isFull = () =>
+    !files &&
+    (assetsInFolder(folder).length > 0 ||
+      libraryFolders().some((path) => path !== folder && isInFolder(path, folder)));
+  if (!isFull() && !(await askConsent({ text }, t('삭제'), pane().ownerDocument))) return;
+  // Another program may have put something into it by the time of the answer.
+  if (isFull()) {
+    status(t('폴더가 비어 있지 않습니다. 안의 에셋을 먼저 옮기세요.'));
+    return;
+  }
   try {
     if (files) {
       await files.change((changes) => changes.remove(folder));

@@ -1,8 +1,7 @@
 /** A group grows over members that are new, came in or were given another time. */
 
-import { clipContent } from '../../clips/content.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
-import { clipSpan, SAME_TIME, type Span, setSpan } from '../../clips/time-span.ts';
+import { clipSpan, covers, SAME_TIME, type Span, setSpan } from '../../clips/time-span.ts';
 import {
   clipsByGroup,
   groupAncestors,
@@ -94,16 +93,15 @@ function keepCutAway(
   });
 }
 
-/** The member that a new clip was cut from, which may have moved since. */
+/** The member that a new clip was cut from. */
 function cutRecord(before: readonly Layer[], clip: Layer, seconds: number): Layer | undefined {
-  const isWithin = (part: Span, whole: Span) =>
-    whole.start <= part.start + SAME_TIME && whole.end >= part.end - SAME_TIME;
-  return before.find((old) => {
-    if (old.trackId !== clip.trackId || old.groupId !== clip.groupId || old.src !== clip.src) return false;
-    if (isWithin(clipSpan(clip, seconds), clipSpan(old, seconds))) return true;
-    const isPart = clip.partOf?.clip === (old.partOf?.clip ?? old.id);
-    return isPart && isWithin(clipContent(clip, seconds), clipContent(old, seconds));
-  });
+  return before.find(
+    (old) =>
+      old.trackId === clip.trackId &&
+      old.groupId === clip.groupId &&
+      old.src === clip.src &&
+      covers(clipSpan(old, seconds), clipSpan(clip, seconds)),
+  );
 }
 
 /** A member's time where it may widen its group: what the group cut off of it before stays cut off. */

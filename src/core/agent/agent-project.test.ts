@@ -245,6 +245,17 @@ describe('the sound of a video', () => {
     const project = open({ layers: [saved, { ...spec.layers[0], id: 'layer-1' }] }, ['v.mp4']);
     expect(project.layers.map((clip) => clip.id)).toEqual(['layer-1-audio', 'layer-1']);
   });
+
+  test('stays with a film that somebody lets play it', () => {
+    const video = { duration: 4, muted: false, hasAudio: true };
+    const { layers } = open({ layers: [{ id: 'film', src: 'v.mp4', video }] }, ['v.mp4']);
+    expect(layers).toMatchObject([{ id: 'film', video }]);
+  });
+
+  test('is silent as long as the film plays backwards', () => {
+    const { layers } = open({ layers: [{ src: 'v.mp4', video: { reverse: true } }] }, ['v.mp4']);
+    expect(layers).toMatchObject([{ video: { muted: true, silenced: true } }, { video: { reverse: true } }]);
+  });
 });
 
 test('the name that a text gets from its words ends with a whole character', () => {

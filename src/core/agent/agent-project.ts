@@ -131,7 +131,9 @@ export function expandAgentProject(
     const clip = readClip(index, id, () =>
       expandClip({ ...written, id }, canvas, { sources, names }, texts.get(id)),
     );
-    const sound = !clipIds.has(soundId(id)) && splitSound(clip, sources.soundOf(written.src));
+    // Who knows the length has written out the rest too, and may want the film to play its own sound.
+    const isWhole = clipIds.has(soundId(id)) || written.video?.duration !== undefined;
+    const sound = !isWhole && splitSound(clip, sources.soundOf(written.src));
     if (sound) place(sound);
     place(clip);
     const ranges = lanes.take(clip, written.effects ?? [], index);

@@ -316,7 +316,9 @@ function checkClips(check: Check): ClipFacts {
         report(`${path}.src`, 'Missing media source');
       }
       const soundId = `${idText(id).slice(0, 74)}-audio`;
-      if (hasSound(media, clip.src) && fields(clip.video).muted !== true && !clipIds.has(soundId)) {
+      const { muted, duration } = fields(clip.video);
+      const isWhole = duration !== undefined || clipIds.has(soundId);
+      if (hasSound(media, clip.src) && muted !== true && !isWhole) {
         facts.automaticSounds += 1;
         facts.tracks.add(`${idText(track).slice(0, 74)}-audio`);
       }

@@ -49,7 +49,11 @@ export function splitSound(clip: WrittenClip, sound: SoundFile | null): WrittenC
     dimensions: SOUND_SIZE,
     effect: { preset: 'none' },
     placement: { x: 0, y: 0, scale: 1 },
-    video: { ...facts, start, end, speed, loop, ...moved },
+    video: {
+      ...{ ...facts, start, end, speed, loop, ...moved },
+      // A reversed film has no sound.
+      ...(rest.reverse && { muted: true, silenced: true as const }),
+    },
     timing: { ...clip.timing },
   };
 }

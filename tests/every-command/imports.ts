@@ -4,7 +4,7 @@ import { createRequire } from 'node:module';
 import { extname, join } from 'node:path';
 import type { FileChooser } from 'playwright';
 import type { createWorkshop } from '#desktop/service/testing/served-project.ts';
-import { filmFolder, testPicture, testTone } from '../support/films.ts';
+import { filmFolder, testPicture } from '../support/films.ts';
 
 const FONT = '@fontsource/black-han-sans/files/black-han-sans-latin-400-normal.woff2';
 const DRAWING = '<path fill="#38a" d="M3 3h18v9L12 21Z"/>';
@@ -12,15 +12,18 @@ const WORDS = '1\n00:00:00,200 --> 00:00:01,000\nFirst\n\n2\n00:00:01,000 --> 00
 /** A colour table. */
 export const COLORS = 'LUT_3D_SIZE 2\n0 0 0\n1 0 0\n0 .9 0\n1 .9 0\n0 0 .8\n1 0 .8\n0 .9 .8\n1 .9 .8\n';
 
+/** Two words with a pause between them, which can be cut out. */
+const WORDS_HEARD = ['-f', 'lavfi', '-i', "aevalsrc='sin(880*PI*t)*not(between(t,.1,.9))/4':s=48000:d=1"];
+
 /** Gives the path of their folder. */
 export function writeImports({ write }: ReturnType<typeof createWorkshop>): string {
   const films = filmFolder();
   try {
     const pictures = testPicture('10', 1, '48x64');
-    films.ffmpeg(...pictures, ...testTone(1), '-pix_fmt', 'yuv420p', 'lying.mp4');
+    films.ffmpeg(...pictures, ...WORDS_HEARD, '-pix_fmt', 'yuv420p', 'lying.mp4');
     // As a phone records it when it is held upright.
     films.ffmpeg('-i', 'lying.mp4', '-c', 'copy', '-metadata:s:v', 'rotate=90', 'film.mp4');
-    films.ffmpeg(...testTone(1), 'tone.wav');
+    films.ffmpeg(...WORDS_HEARD, 'tone.wav');
     films.ffmpeg(...pictures, '-frames:v', '1', 'picture.png');
     films.ffmpeg(...pictures, 'moving.gif');
     // The editor plays a copy of it.

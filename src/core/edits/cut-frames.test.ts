@@ -14,6 +14,7 @@ import { placeEffect } from './effect-placement.ts';
 import { followSplit } from './follow-split.ts';
 import { createGroup, splitGroup } from './groups/group-edit.ts';
 import { dissolveGroup } from './groups/group-levels.ts';
+import { keepParts } from './kept-parts.ts';
 import { moveClipToTrack } from './move-to-track.ts';
 import { reframeProject } from './resize-canvas.ts';
 import { insertHold } from './ripple.ts';
@@ -247,6 +248,33 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     for (const id of random.chance(0.5) ? ['group', second] : [second, 'group']) dissolveGroup(parts, id);
     const change = changedFrame(whole, savable(parts));
     return change && `cut at ${at}, ${change}`;
+  },
+  'cut down to two of its parts'(random) {
+    // What plays from an edge begins anew there.
+    const whole = randomFilm(random, randomKinds(random, ['enter', 'exit', 'trail']), 'film');
+    const { fps } = whole;
+    const { start, end } = clipSpan(whole.layers[0]!, 0);
+    const [first, last] = [Math.round(start * fps), Math.round(end * fps)];
+    const edges = Array.from({ length: 4 }, () => first + random.integer(last - first + 1));
+    const [a, b, c, d] = edges.sort((one, other) => one - other) as [number, number, number, number];
+    if (new Set(edges).size < edges.length) return undefined;
+    const pack = random.chance(0.5);
+    const parts = structuredClone(whole);
+    const seconds = (frame: number) => (frame - first) / fps;
+    keepParts(
+      parts,
+      'a',
+      [
+        [seconds(a), seconds(b)],
+        [seconds(c), seconds(d)],
+      ],
+      { pack },
+    );
+    const frames = pack
+      ? [...framesFrom(a, b, first - a), ...framesFrom(c, d, first + b - a - c)]
+      : [...framesFrom(a, b), ...framesFrom(c, d)];
+    const change = changedFrame(whole, savable(parts), frames);
+    return change && `kept ${a}–${b} and ${c}–${d}${pack ? ' together' : ''}, ${change}`;
   },
   'cut as a group'(random) {
     const project = randomFilm(random, randomKinds(random));

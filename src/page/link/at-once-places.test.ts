@@ -38,6 +38,24 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a new clip behind a take stays there though the agent makes what that take holds slower, and has moved it',
+    layers: droppedTakes,
+    local: [person('newClip', { id: 'new', track: 'main', start: 18, end: 20 })],
+    remote: [
+      agent('swap', { clips: ['take2', 'take3'] }),
+      agent('speed', { clip: 'take2-film', speed: 0.5 }),
+    ],
+  },
+  {
+    name: 'a new clip that has made room for another one stays though a group before both gets longer with what it holds',
+    layers: droppedTakes,
+    local: [
+      otherAgent('newClip', { id: 'new', track: 'main', start: 16, end: 18 }),
+      otherAgent('insert', { id: 'early', before: 'new', length: 2 }),
+    ],
+    remote: [agent('speed', { clip: 'take3-film', speed: 0.5 })],
+  },
+  {
     name: 'the title lies where the agent has drawn it with the beginning of a film though both have made that faster',
     layers: [film, title],
     local: [person('speed', { clip: 'film', speed: 4 })],

@@ -13,6 +13,8 @@ interface Trimmed {
   added: readonly Place[];
   changes: ReadonlyMap<string, Change>;
   places: ReadonlyMap<string, Place>;
+  /** The groups that are as long as what they hold: nothing follows their ends. */
+  untrimmed: ReadonlySet<string>;
   isFirst: boolean;
 }
 
@@ -21,9 +23,10 @@ interface Trimmed {
  * have only got other ends, and lie elsewhere, they may have been moved after that.
  */
 export function alongsOf(
-  trimmed: readonly [string, Change][],
-  { old, added, changes, places, isFirst }: Trimmed,
+  changed: readonly [string, Change][],
+  { old, added, changes, places, untrimmed, isFirst }: Trimmed,
 ): readonly Edit[] | undefined {
+  const trimmed = changed.filter(([id]) => !untrimmed.has(id));
   if (!trimmed.length) return undefined;
   const before = byId(old);
   // New clips, deleted ones, and those that play at another speed may have moved all that.
@@ -79,7 +82,7 @@ export function alongsOf(
   };
   const [own, all] = [false, true].map(scoreOf) as [number, number];
   const hasFilm = inPlace.some(({ was }) => was.heard === undefined);
-  return trimmed.map(([id, change]) => {
+  return changed.map(([id, change]) => {
     const one = inPlace.find(({ was }) => was.id === id);
     if (!one) return trim(id, change, isFirst);
     const isOwn = (track: string) => track === one.was.track;

@@ -177,7 +177,7 @@ interface Work extends Steps {
 }
 
 function stepsOf(
-  { old, now, cuts, changes, added, homes }: ToldPlaces,
+  { old, now, cuts, changes, added, homes, untrimmed }: ToldPlaces,
   first: { frame: number; isFirst: boolean },
 ): Steps {
   const places = byId(now);
@@ -204,7 +204,7 @@ function stepsOf(
     carried: carried.filter((place) => !isDrawn(place)).map(carryHome),
     drawn: carried.filter(isDrawn).map(carryHome),
     trims: trimmed.map(([id, change]) => trim(id, change, first.isFirst)),
-    alongs: alongsOf(trimmed, { old, added, changes, places, isFirst: first.isFirst }),
+    alongs: alongsOf(trimmed, { old, added, changes, places, untrimmed, isFirst: first.isFirst }),
     joins: [...homes].map((home) => join(home, changes.get(home[1])?.isFilled !== true)),
     others: [
       ...[...faster].map((id) => play(places.get(id)!, first)),

@@ -30,6 +30,8 @@ export interface ToldPlaces {
   homes: ReadonlyMap<string, string>;
   /** The groups that have got longer or shorter. */
   reshaped: ReadonlySet<string>;
+  /** The groups that nobody has trimmed: they are as long as what they hold. */
+  untrimmed: ReadonlySet<string>;
   /** Whether there are new groups. */
   hasNewGroups: boolean;
 }
@@ -92,6 +94,7 @@ export function toldPlaces(base: Project, side: Project, begun: readonly Place[]
       [...filled].flatMap(([group, ids]) => ids.map((id) => [id, known.has(group) ? group : ids[0]!])),
     ),
     reshaped: all,
+    untrimmed: new Set(side.layers.flatMap((clip) => (isGroup(clip) && !clip.groupTrimmed ? clip.id : []))),
     hasNewGroups: ![...filled.keys()].every((group) => known.has(group)),
   };
 }

@@ -56,6 +56,39 @@ testMerges([
     remote: [agent('speed', { clip: 'take3-film', speed: 0.5 })],
   },
   {
+    name: 'later sounds follow one that the agent has put first and then made faster though the person has cut something out of it',
+    layers: takes.slice(0, 3),
+    local: [
+      person('cutOut', { clip: 'take1-audio', from: 22, to: 23, pack: false, part: 'rest' }),
+      person('speed', { clip: 'rest-take1', speed: 4 }),
+    ],
+    remote: [
+      agent('reorder', { clip: 'take1', before: 'take0' }),
+      agent('speed', { clip: 'take1-audio', speed: 4 }),
+    ],
+  },
+  {
+    name: 'a sound that the agent has exchanged for another one follows that where the person draws it out',
+    layers: takes,
+    local: [
+      person('newClip', { id: 'new', track: 'title', start: 4, end: 5 }),
+      person(...trimAlong('take2', 'end', 34.4)),
+    ],
+    remote: [
+      agent('swap', { clips: ['take1-audio', 'take2-audio'] }),
+      agent(...trimAlong('take0', 'end', 15.2)),
+    ],
+  },
+  {
+    name: 'a take that one agent puts before another one lies there where another agent has made room, and put the first one behind that',
+    layers: droppedTakes,
+    local: [otherAgent('reorder', { clip: 'take2', before: 'take1' })],
+    remote: [
+      agent('insert', { id: 'new', before: 'take1', length: 1.2 }),
+      agent('reorder', { clip: 'take0', before: 'take2' }),
+    ],
+  },
+  {
     name: 'the title lies where the agent has drawn it with the beginning of a film though both have made that faster',
     layers: [film, title],
     local: [person('speed', { clip: 'film', speed: 4 })],

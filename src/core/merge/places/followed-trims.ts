@@ -67,9 +67,7 @@ export function alongsOf(
     if (isDrawn || isInPlace(0)) inPlace.push({ was, by: longerBy(was) });
     if (inPlace.length > MOST_EDITS) return undefined;
   }
-  // What begins with another second lies elsewhere without that.
-  const haveMoved =
-    !inPlace.length && known.length <= MOST_EDITS && trimmed.every(([_, { start }]) => !start);
+  const haveMoved = !inPlace.length && known.length <= MOST_EDITS;
   if (haveMoved) inPlace.push(...known.map((was) => ({ was, by: longerBy(was) })));
   if (!inPlace.length) return undefined;
   const behind = (onAll: boolean) =>

@@ -8,12 +8,12 @@ import { isSoundOf, unplaced } from '../shared-deletions.ts';
 import { byId, clipsById } from '../sides.ts';
 import { cut, hold, pause, play, trim } from './content-edits.ts';
 import { type History, historiesOf } from './film-histories.ts';
-import { contentEnd, copyOf, type Film, type Place, SLACK } from './film-places.ts';
+import { contentEnd, copyOf, type Film, filmOf, type Place, SLACK } from './film-places.ts';
 import { contentEdges } from './followed-ends.ts';
 import { alongsOf } from './followed-trims.ts';
 import { areAlike, carry, type Edit, join, move, redo, take } from './place-edits.ts';
 import { makeRoom, put, putBeside, type Room } from './room-edits.ts';
-import { MOST_EDITS, settle } from './settled-moves.ts';
+import { MOST_EDITS, reorderFirst, settle } from './settled-moves.ts';
 import { type Change, type ToldPlaces, toldPlaces } from './told-places.ts';
 
 export interface Plan {
@@ -46,15 +46,42 @@ export interface Plan {
   cost: number;
 }
 
+interface Given {
+  /** The film of the base. */
+  begun: readonly Place[];
+  other: Project;
+  /** Whether this side's work comes before the `other` one's. */
+  isFirst: boolean;
+}
+
 /**
- * The ways in which one side may have got its film, if that can be told: those with the fewest edits. `begun` is the film of the base.
- * `isFirst` has them come before the `other` side's.
+ * The ways in which one side may have got its film, if that can be told: those with the fewest edits. Clips may have got another order before
+ * all else: then each trim, still and speed has moved what follows by now.
  */
-export function plansOf(
-  base: Project,
-  side: Project,
-  { begun, other, isFirst }: { begun: readonly Place[]; other: Project; isFirst: boolean },
-): Plan[] {
+export function plansOf(base: Project, side: Project, given: Given): Plan[] {
+  const plans = plansFrom(base, side, given);
+  const least = plans[0]?.cost ?? 0;
+  // An order and what comes after it are two edits at least.
+  if (least < 3) return plans;
+  const film = copyOf(given.begun);
+  const orders = reorderFirst(film, filmOf(side, base));
+  if (!orders.length || least < orders.length + 2) return plans;
+  const ids = orders.map(({ id }) => id);
+  const later = plansFrom(base, side, { ...given, begun: film.places }).filter(
+    ({ moved, cost }) => !moved.size && cost + orders.length < least,
+  );
+  if (!later.length) return plans;
+  return later.map((plan) => ({
+    ...plan,
+    edits: [...orders.map(({ edit }) => edit), ...plan.edits],
+    moved: new Set(ids),
+    movedAlone: new Set(ids),
+    isIdle: false,
+    cost: plan.cost + orders.length,
+  }));
+}
+
+function plansFrom(base: Project, side: Project, { begun, other, isFirst }: Given): Plan[] {
   const told = toldPlaces(base, side, begun);
   if (!told) return [];
   const { added, gone } = told;

@@ -76,9 +76,7 @@ export function settle(
   const reordered = [...listsBy(all, ({ track }) => track).values()].filter((row) =>
     row.some((place, index) => index && startOf(place) < startOf(row[index - 1]!) - SLACK),
   );
-  // Sounds go along with their films.
-  const isHeard = ([first]: readonly Place[]) => Number(first!.heard !== undefined);
-  for (const [{ track }] of reordered.sort((a, b) => isHeard(a) - isHeard(b)) as [Place][])
+  for (const [{ track }] of reordered.sort(soundsLast) as [Place][])
     for (const { id, edit } of reorderedIn(track, film, places)) if (!isDone(edit, id)) return undefined;
   for (const place of all) {
     const later = swappedWith(place, film, places);
@@ -109,12 +107,39 @@ export function settle(
   return settled;
 }
 
+/** Sounds go along with their films. */
+const soundsLast = ([a]: readonly Place[], [b]: readonly Place[]) =>
+  Number(a!.heard !== undefined) - Number(b!.heard !== undefined);
+
+interface Reordering {
+  id: string;
+  edit: Edit;
+}
+
 /** What puts clips of a track before others, or behind them, if that alone has moved those. */
-function reorderedIn(
-  track: string,
-  film: Film,
-  wanted: ReadonlyMap<string, Place>,
-): { id: string; edit: Edit }[] {
+function reorderedIn(track: string, film: Film, wanted: ReadonlyMap<string, Place>): readonly Reordering[] {
+  const { row, ways } = ordersIn(track, film, wanted);
+  const isTold = (way: readonly Reordering[]) => {
+    const copy = copyOf(film.places);
+    if (!redo([copy, copy], editsOf(way))) return false;
+    const left = byId(copy.places);
+    return row.every(({ id }) => isSameDelta(left.get(id)!.start, wanted.get(id)!.start));
+  };
+  return ways.find(isTold) ?? [];
+}
+
+const editsOf = (way: readonly Reordering[]): Edit[] => way.map(({ edit }) => edit);
+
+interface Orders {
+  row: readonly Place[];
+  /** The two that have changed places, if that is all. */
+  swapped?: readonly string[];
+  /** Of two neighbours either may have been moved. */
+  ways: readonly (readonly Reordering[])[];
+}
+
+/** What gives the clips of a track the order that they are to have, wherever they lie then. */
+function ordersIn(track: string, film: Film, wanted: ReadonlyMap<string, Place>): Orders {
   const row = outside(film).filter((place) => place.track === track && wanted.get(place.id)?.track === track);
   const [old, now] = [row, row.map(({ id }) => wanted.get(id)!)].map((some) =>
     some.toSorted((a, b) => a.start - b.start).map(({ id }) => id),
@@ -122,25 +147,40 @@ function reorderedIn(
   const changed = old.filter((id, place) => now[place] !== id);
   // Two alone have changed places. So have two neighbours that were moved without their films.
   const areHeard = row.some(({ heard }) => heard !== undefined);
-  const isSwap = old.length < 3 || areSwapped(old, changed) || (areHeard && changed.length === 2);
-  const moved = isSwap ? new Set<string>() : movedIn(old, now);
-  if (!moved.size || moved.size > MOST_EDITS) return [];
-  const end = now.findLastIndex((id) => !moved.has(id));
-  const before = now.flatMap((id, place) =>
-    place < end && moved.has(id) ? { id, edit: reorder(id, { next: now[place + 1]! }) } : [],
+  if (old.length < 3 || areSwapped(old, changed) || (areHeard && changed.length === 2))
+    return { row, swapped: changed, ways: [] };
+  const sets = [movedIn(old, now), movedIn(old.toReversed(), now.toReversed())];
+  return {
+    row,
+    ways: sets.filter(({ size }) => size && size <= MOST_EDITS).map((moved) => wayTo(now, moved)),
+  };
+}
+
+/** Puts the clips that have moved to where they are in an order. */
+function wayTo(order: readonly string[], moved: ReadonlySet<string>): Reordering[] {
+  const end = order.findLastIndex((id) => !moved.has(id));
+  const before = order.flatMap((id, place) =>
+    place < end && moved.has(id) ? { id, edit: reorder(id, { next: order[place + 1]! }) } : [],
   );
-  const behind = now.flatMap((id, place) =>
-    place > end ? { id, edit: reorder(id, { last: now[place - 1]! }) } : [],
+  const behind = order.flatMap((id, place) =>
+    place > end ? { id, edit: reorder(id, { last: order[place - 1]! }) } : [],
   );
-  const edits = [...behind, ...before.reverse()];
-  const copy = copyOf(film.places);
-  const isDone = redo(
-    [copy, copy],
-    edits.map(({ edit }) => edit),
-  );
-  const left = byId(copy.places);
-  const isTold = isDone && row.every(({ id }) => isSameDelta(left.get(id)!.start, wanted.get(id)!.start));
-  return isTold ? edits : [];
+  return [...behind, ...before.reverse()];
+}
+
+/** What gives all clips of a film the order of another one, before anything else is done. */
+export function reorderFirst(film: Film, now: readonly Place[]): Reordering[] {
+  const wanted = byId(now);
+  const rows = [...listsBy(outside(film), ({ track }) => track).values()];
+  const done: Reordering[] = [];
+  for (const [{ track }] of rows.sort(soundsLast) as [Place][]) {
+    const { swapped = [], ways } = ordersIn(track, film, wanted);
+    const [first, last] = swapped as [string, string];
+    const way = swapped.length ? [{ id: first, edit: swap(first, last, []) }] : (ways[0] ?? []);
+    if (!redo([film, film], editsOf(way))) return [];
+    done.push(...way);
+  }
+  return done;
 }
 
 /** The later clip on its track that begins where this one did, while this one lies behind it. */

@@ -56,6 +56,22 @@ testMerges([
     remote: [agent('speed', { clip: 'take3-film', speed: 0.5 })],
   },
   {
+    name: 'a faster sound goes along with its take, which an agent puts elsewhere, where another one stops the take beside it',
+    layers: [
+      { ...takes[0]!, timing: { start: 0, end: 3 }, video: { start: 10, end: 13 } },
+      { ...takes[1]!, timing: { start: 3, end: 5 }, video: { start: 20, end: 22 } },
+      { ...takes[2]!, timing: { start: 5, end: 9 } },
+    ],
+    local: [
+      otherAgent('speed', { clip: 'take1-audio', speed: 2 }),
+      otherAgent('reorder', { clip: 'take0', before: 'take2' }),
+    ],
+    remote: [
+      agent('freeze', { clip: 'take0', at: 11, duration: 1, id: 'hold' }),
+      agent('newClip', { id: 'new', track: 'main', start: 17, end: 19 }),
+    ],
+  },
+  {
     name: 'later sounds follow one that the agent has put first and then made faster though the person has cut something out of it',
     layers: takes.slice(0, 3),
     local: [
@@ -87,6 +103,15 @@ testMerges([
       agent('insert', { id: 'new', before: 'take1', length: 1.2 }),
       agent('reorder', { clip: 'take0', before: 'take2' }),
     ],
+  },
+  {
+    name: 'sounds lie with their takes, and nobody has to choose for them, where the agent deletes one that the person trims, and both reorder the others',
+    layers: takes,
+    local: [
+      person('reorder', { clip: 'take1', before: 'take3' }),
+      person(...trimAlong('take0', 'start', 10.4)),
+    ],
+    remote: [agent('rippleRemove', { clip: 'take0' }), agent('swap', { clips: ['take2', 'take3'] })],
   },
   {
     name: 'the title lies where the agent has drawn it with the beginning of a film though both have made that faster',

@@ -281,10 +281,22 @@ export function reorder(id: string, beside: { next: string } | { last: string })
       const between = row.filter(isBetween);
       if (isLater && from > to + SLACK) throw new Error('They lie over each other');
       const deltas = [isLater ? time - end : time - start, isLater ? start - end : end - start] as const;
+      const inStep = soundsWith(row, film);
+      const files = new Set(row.flatMap(({ seen }) => seen ?? []));
+      // Sounds that play otherwise than their films go along with what they lie beside.
+      const isApart = (place: Place) =>
+        !inStep.has(place) && !row.includes(place) && place.heard !== undefined && files.has(place.heard);
+      const apart = outside(film).filter(isApart);
+      const edges = [
+        [start, end],
+        [from, to],
+      ] as const;
       return [pieces, between].map((places, index) => {
         const sounds = soundsWith(places, film);
         if (film === films[0]) for (const { part } of sounds) heard.set(part, index);
-        return { film, places: new Set([...places, ...sounds]), delta: deltas[index]! };
+        const [early, late] = edges[index]!;
+        const lying = apart.filter((place) => place.start > early - SLACK && place.end < late + SLACK);
+        return { film, places: new Set([...places, ...sounds, ...lying]), delta: deltas[index]! };
       });
     });
     const moving = new Set(moves.flat().flatMap(({ places }) => [...places]));

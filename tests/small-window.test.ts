@@ -1,4 +1,5 @@
 /** In a small window, or on a magnified page, there is room for everything that one works with. */
+import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { says, serveEditor } from './support/editor.ts';
 
@@ -8,6 +9,8 @@ const layers = [
   { id: 'group', name: 'A walk along the beach', group: true, timing: { start: 0, end: 2 } },
   { id: 'star', shape: { type: 'star' }, groupId: 'group', timing: { start: 0, end: 2 } },
 ];
+
+const hasClips = (page: Page) => page.locator('.layer-range').first().waitFor();
 
 const PIXEL =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
@@ -89,3 +92,22 @@ test.each([
     await expect.poll(tooLong).toEqual([]);
   }
 });
+
+test.each(['ko-KR', 'en-GB', 'ja-JP'])(
+  'in %s the timeline in a small window of its own has room for its buttons',
+  async (locale) => {
+    const page = await editor.open({ started: hasClips }, await editor.newContext({ locale }));
+    const [popup] = await Promise.all([page.waitForEvent('popup'), page.click('[data-detach="timeline"]')]);
+    for (const width of [700, 600, 500, 400, 320]) {
+      await popup.setViewportSize({ width, height: 300 });
+      const row = popup.locator('.timeline-head');
+      await expect
+        .poll(() => row.evaluate((head) => head.scrollWidth - head.clientWidth), { message: `${width}` })
+        .toBe(0);
+      const [zoomIn, back] = await Promise.all(
+        ['#timelineZoomIn', '.panel-window-action'].map((button) => popup.locator(button).boundingBox()),
+      );
+      expect(zoomIn!.x + zoomIn!.width, `${width}`).toBeLessThanOrEqual(back!.x);
+    }
+  },
+);

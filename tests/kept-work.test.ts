@@ -374,6 +374,15 @@ test('a tab that the browser has ended gets its unsaved work back from another o
   await says(page, '작업은 그대로 유지됩니다.');
   expect(await output(page)).toBe(made);
   expect(await other.locator('#restoreBanner').isVisible()).toBe(false);
+
+  // Once somebody goes on with it in the other tab, it stays there.
+  page.once('dialog', (question) => question.accept());
+  await page.goto('about:blank');
+  await other.reload();
+  await restore(other);
+  await page.goto(`${editor.address}/edit/`);
+  await says(page, '작업은 다른 탭에 열려 있습니다.');
+  expect(await output(other)).toBe(made);
 });
 
 test('where the browser keeps no backup, unsaved work is called unsaved, and a moved file leaves a way out', async () => {

@@ -312,7 +312,7 @@ test('the home page offers the work of each editor once that is closed', async (
   await home.locator('.timeline-bar', { hasText: 'Zoo' }).waitFor();
 
   await late.locator('#resume a').click();
-  await late.locator('#status', { hasText: '다른 탭에 열려 있거나' }).waitFor();
+  await late.locator('#status', { hasText: '다른 탭에 열려 있습니다.' }).waitFor();
 });
 
 test('an installed editor keeps unsaved work on a full disk, and opens files whatever its window shows', async () => {

@@ -421,7 +421,8 @@ async function takePlace(key: string, tries: number): Promise<Place | null> {
   return null;
 }
 
-function keyOfTab(): string | null {
+/** The record that this tab had before it was loaded anew, or has now. */
+export function keyOfTab(): string | null {
   try {
     return sessionStorage.getItem(TAB_KEY);
   } catch {

@@ -21,6 +21,7 @@ import {
   dropForgotten,
   dropFound,
   type FoundBackup,
+  keyOfTab,
   onFoundAsked,
   readBackup,
   readNextBackup,
@@ -48,6 +49,7 @@ export async function offerRestore({ resume }: { resume: string | null }): Promi
   const isBack = wasEnded();
   const token = transferToken();
   const isTransfer = (record: Readonly<BackupFacts>) => token !== null && record.transfer?.token === token;
+  const before = keyOfTab();
   let record: FoundBackup | null;
   try {
     record = await readBackup(
@@ -70,9 +72,11 @@ export async function offerRestore({ resume }: { resume: string | null }): Promi
     return;
   }
   armBackups();
-  const isGone = Boolean(resume) && record?.key !== resume;
-  if (isGone) status(t('이어서 편집하려던 작업이 다른 탭에 열려 있거나 이미 없어졌습니다.'));
-  const isResumed = resume !== null && !isGone;
+  const isMissing = resume ? record?.key !== resume : isBack && !record && before !== keyOfTab();
+  if (isMissing) {
+    status(t('이어서 하려던 작업은 다른 탭에 열려 있습니다. 없으면 저장해 둔 파일에서 여세요.'));
+  }
+  const isResumed = resume !== null && !isMissing;
   // What can't go yet goes another time.
   void dropForgotten().catch(() => {});
   if (record && isTransfer(record)) {

@@ -291,9 +291,9 @@ export const files: Texts = {
     'エディターをすべて読み込めませんでした。インターネット接続を確認してから、もう一度読み込んでください。',
   ],
   '다시 불러오기': ['Load again', '再読み込み'],
-  '이어서 편집하려던 작업이 다른 탭에 열려 있거나 이미 없어졌습니다.': [
-    'The work that you wanted to go on with is open in another tab, or no longer there.',
-    '続けて編集しようとした作業は、別のタブで開いているか、すでになくなっています。',
+  '이어서 하려던 작업은 다른 탭에 열려 있습니다. 없으면 저장해 둔 파일에서 여세요.': [
+    'The work that you came back to is open in another tab. If it is not, open the file that you saved it to.',
+    '続けようとした作業は別のタブで開いています。なければ、保存したファイルから開いてください。',
   ],
 
   '{0}은(는) 빈 파일입니다. 저장하다가 끊긴 것 같습니다. 저장하지 못한 작업은 브라우저 백업에 남아 있을 수 있습니다.':

@@ -53,7 +53,8 @@ beforeEach(() => {
           read: ({ name }) => name,
           write(look, name) {
             if (!name) throw new Error('empty');
-            look.name = name;
+            // As edits do that reach other clips.
+            record = { ...look, name };
           },
         },
       ],
@@ -116,6 +117,12 @@ test('who gives up typing gets the value that an agent has written meanwhile', (
   type('aSize', '70', 'input');
   giveUp();
   expect(record.size).toBe(0.8);
+});
+
+test('a value that is given up goes also where each digit has put another record in the place of the last', () => {
+  for (const letters of ['t', 'two']) type('aName', letters, 'input');
+  field('aName').dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+  expect([record.name, field('aName').value]).toEqual(['one', 'one']);
 });
 
 test('boxes and button groups write at once', () => {

@@ -162,9 +162,10 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
       return false;
     }
     if (!isGiven) {
-      const typed = (binding.stored ?? binding.read)?.(record);
-      untouched.set(binding, { value: before, typed, bringBack });
       subject.preview(record);
+      // The edit may have put another record in its place.
+      const typed = (binding.stored ?? binding.read)?.(subject.record() ?? record);
+      untouched.set(binding, { value: before, typed, bringBack });
       return true;
     }
     untouched.delete(binding);

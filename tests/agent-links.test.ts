@@ -5,6 +5,7 @@ import { afterAll, expect, test } from 'vitest';
 import { examples, link } from '#core/agent/documents/examples.ts';
 import { encodeProjectHash } from '#core/agent/project-link.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
+import { templateAddress } from '#site/home/template-cards.ts';
 import { dropFiles } from './support/drop-files.ts';
 import { answer, says, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
@@ -105,6 +106,16 @@ test('files that a project names are matched by name, or given by hand, and may 
   await opened(page);
   // The film has brought its sound.
   expect(await page.locator('.placement').count()).toBe(4);
+});
+
+test('without a network a template says why it lacks its pictures', async () => {
+  const page = await editor.open();
+  await page.context().setOffline(true);
+  await page.evaluate(
+    (hash) => location.assign(hash),
+    new URL(templateAddress('first-light', 'ko'), editor.address).hash,
+  );
+  await page.locator('#agentMediaError', { hasText: '인터넷에 연결되어 있지 않습니다.' }).waitFor();
 });
 
 test('another project that opens meanwhile ends the question for files: later ones come into the film', async () => {

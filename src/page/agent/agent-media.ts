@@ -146,7 +146,12 @@ export function askAgentMedia(requests: readonly MediaRequest[], media: LoadedMe
     };
     // Another project that opens closes it. The browser tells late that the question before was closed.
     dialog.onclose = () => dialog.open || end(false);
-    say('');
+    const isOffline = !navigator.onLine && missing().some(({ kind }) => kind !== 'file');
+    say(
+      isOffline
+        ? t('인터넷에 연결되어 있지 않습니다. 연결한 뒤 프로젝트를 다시 열면 저절로 들어옵니다.')
+        : '',
+    );
     showRequests(requests, media);
     showDialog(dialog);
   });

@@ -117,6 +117,10 @@ export const agent: Texts = {
   연결됨: ['Connected', '接続済み'],
   '파일 필요': ['File needed', 'ファイルが必要'],
   '불러오지 못함 · 파일 필요': ['Could not load · file needed', '読み込めません · ファイルが必要'],
+  '인터넷에 연결되어 있지 않습니다. 연결한 뒤 프로젝트를 다시 열면 저절로 들어옵니다.': [
+    'You are not connected to the internet. Open the project again once you are, and they come by themselves.',
+    'インターネットに接続されていません。接続してからプロジェクトをもう一度開くと、自動で読み込まれます。',
+  ],
   '{0} 불러오는 중…': ['Loading {0}…', '{0}を読み込み中…'],
   '{0} 읽는 중…': ['Reading {0}…', '{0}を読み取り中…'],
   '이름이 맞지 않는 파일: ': ['Files with other names: ', '名前が一致しないファイル: '],

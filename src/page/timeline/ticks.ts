@@ -10,6 +10,8 @@ import { type GroupTick, groupTimeTicks, type Tick, type TickWindow, timeTicks }
 
 /** A group's last label stands before its end. So near to that, in pixels, no other one has room. */
 const END_LABEL = 66;
+/** What a label takes, in pixels. */
+const LABEL = { inset: 12, letter: 7.5 };
 
 /** What the ruler's marks were made for. */
 let made: TickWindow & { key: string } = { key: '', from: 0, to: 0 };
@@ -24,13 +26,13 @@ export function renderTimelineTicks(): void {
   const perSecond = box.width / seconds;
   const from = Math.max(0, (box.viewLeft - box.left) / perSecond);
   const to = Math.min(seconds, (box.viewRight - box.left) / perSecond);
-  const key = `${scale} ${seconds} ${session.state.fps}`;
+  const key = `${scale} ${seconds} ${session.state.fps} ${Math.round(box.viewRight - box.viewLeft)}`;
   const root = control('effectTimeline');
   const holder = root.querySelector('.ruler-ticks');
   const isKept = key === made.key && from >= made.from && to <= made.to && holder?.firstElementChild;
   if (!isKept) {
     made = { key, from: Math.max(0, from - (to - from)), to: Math.min(seconds, to + (to - from)) };
-    const ticks = timeTicks(seconds, scale, session.state.fps, made);
+    const ticks = withRoom(timeTicks(seconds, scale, session.state.fps, made), perSecond);
     if (holder)
       showIn(
         holder,
@@ -40,10 +42,13 @@ export function renderTimelineTicks(): void {
   for (const clock of root.querySelectorAll<HTMLElement>('.group-members:not([hidden]) [data-group-clock]')) {
     const group = !clock.closest('[hidden]') && clipById(clock.dataset.groupClock);
     if (!group) continue;
-    const groupKey = JSON.stringify([made, Math.round(perSecond), group.timing, group.groupSpeed]);
+    const groupKey = JSON.stringify([made, group.timing, group.groupSpeed]);
     if (clocks.get(clock) === groupKey) continue;
     clocks.set(clock, groupKey);
-    const ticks = groupTimeTicks(group, seconds, scale, session.state.fps, made);
+    const ticks = withRoom(
+      groupTimeTicks(group, seconds, scale, session.state.fps, made),
+      perSecond / (group.groupSpeed ?? 1),
+    );
     const end = ticks.find((tick) => tick.end && tick.major)?.time ?? Number.POSITIVE_INFINITY;
     const hasRoom = ({ time }: GroupTick) => time === end || (end - time) * perSecond >= END_LABEL;
     showIn(
@@ -51,6 +56,23 @@ export function renderTimelineTicks(): void {
       ticks.map((tick) => groupTick(tick, hasRoom(tick))),
     );
   }
+}
+
+/** In a narrow view only every second label has room, or fewer: the other marks are finer ones. `perSecond` is in pixels. */
+function withRoom<Mark extends Tick & { end?: true }>(
+  ticks: readonly Mark[],
+  perSecond: number,
+): readonly Mark[] {
+  const labelled = ticks.filter(({ major, end }) => major && !end);
+  const [first, second] = labelled;
+  if (!first || !second) return ticks;
+  const step = second.t - first.t;
+  const letters = Math.max(...labelled.map((tick) => tickLabel(tick).length));
+  const room = LABEL.inset + LABEL.letter * letters;
+  const count = [1, 2, 5].find((some) => some * step * perSecond >= room) ?? 10;
+  if (count === 1) return ticks;
+  const isApart = ({ t }: Mark) => Math.round(t / step) % count === 0;
+  return ticks.map((tick) => ({ ...tick, major: tick.major && (tick.end || isApart(tick)) }));
 }
 
 function rulerTick(tick: Tick, share: number): View {

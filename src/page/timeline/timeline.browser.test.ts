@@ -330,6 +330,20 @@ test('with Shift the Delete key closes the gap, also while the bar has the focus
   expect(session.state.layers.map(({ id, timing }) => [id, timing])).toEqual([['b', { start: 0, end: 3 }]]);
 });
 
+test('in a narrow timeline no label of the ruler lies on the next mark', async () => {
+  open(clip('a', 0, 90));
+  const panel = qs('.timeline-card')!;
+  const { width } = panel.style;
+  panel.style.width = '400px';
+  const covered = () => {
+    const marks = qsa('.timeline-ruler .tick:not(.minor)').map((tick) => tick.getBoundingClientRect());
+    return marks.filter(({ left }, index) => index && marks[index - 1]!.right > left).length;
+  };
+  expect(covered()).toBeGreaterThan(5);
+  await expect.poll(covered).toBe(0);
+  panel.style.width = width;
+});
+
 test('a group opens by its switch, and its rows are made once', async () => {
   open(clip('a', 0, 4.2), clip('b', 1, 3));
   createGroup(session.state, ['a', 'b'], { id: 'group', name: '그룹' });

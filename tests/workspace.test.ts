@@ -76,6 +76,9 @@ test('the timeline works in a window of its own, and leaves its room to the stag
   expect(await names()).toBe(width + 16);
   await drag(popup, '#namesDivider', 30, 0);
   expect(await names()).toBeGreaterThan(width + 36);
+  await popup.setViewportSize({ width: 400, height: 300 });
+  // The clips keep more than half of it.
+  await expect.poll(names).toBeLessThan(190);
 
   await dockPanel(popup);
   expect((await box(page, '#stage')).height).toBe(stage);

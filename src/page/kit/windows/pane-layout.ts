@@ -98,10 +98,15 @@ export function installEditorLayout({
     if (!element) return;
     const { names } = wishes;
     const width = element.clientWidth || box.width;
-    const high = Math.max(96, Math.min(420, 0.45 * width));
     if (names === undefined) element.style.removeProperty('--names');
-    else element.style.setProperty('--names', `${Math.round(clamp(names, 96, high))}px`);
-    describe('namesDivider', high, names ?? byId('timelineNames')?.offsetWidth ?? 0);
+    // A window of its own may get smaller later: the clips keep their part of it.
+    else
+      element.style.setProperty('--names', `min(${Math.round(clamp(names, 96, 420))}px, max(96px, 45cqw))`);
+    describe(
+      'namesDivider',
+      Math.max(96, Math.min(420, 0.45 * width)),
+      names ?? byId('timelineNames')?.offsetWidth ?? 0,
+    );
   }
 
   function apply(): void {

@@ -6,19 +6,17 @@ import { DEFAULT_LAMP, LAMP_PRESETS, type LampPresetId, normalizeLamp } from '#c
 import { onLocaleChange, t } from '#core/language/i18n.ts';
 import type { Lamp, LampKind } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
-import { rasterLamp } from '../../draw/lamp-picture.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type CheckField, type NumberField, type Subject } from '../../kit/fields.ts';
 import { icon } from '../../kit/icons.ts';
-import { selectedClipIds } from '../../session/commands/commands.ts';
-import { updateLamp } from '../../session/commands/live-edits.ts';
+import { recordEdit, selectedClipIds } from '../../session/commands/commands.ts';
 import { editedClip } from '../../session/commands/subjects.ts';
 import { draw } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
 import { showRefusal } from '../../session/status.ts';
-import { showSource } from '../../session/undrawn-pictures.ts';
+import { drawLater } from '../../session/undrawn-pictures.ts';
 import { spaceOf } from '../../stage/clip-space.ts';
 import { stageUnder } from '../guides/guided-range.ts';
 import { addLamp, PLACES, PRESETS, placeAt, presetLamp } from './lamp-clips.ts';
@@ -33,11 +31,16 @@ const ICONS: Readonly<Record<LampPresetId, string>> = {
 
 const otherLamps = () =>
   selectedClipIds().flatMap((id) => {
-    const clip = clipById(id);
-    return clip?.lamp && clip !== active() ? [{ clip, lamp: clip.lamp }] : [];
+    const { lamp } = clipById(id)!;
+    return lamp && id !== session.selectedId ? [{ lamp }] : [];
   });
 
-/** A copy to write into. The clip's still picture follows only when a value is given. */
+function setLamp(lamp: Lamp): void {
+  active()!.lamp = lamp;
+  drawLater({ lamp });
+}
+
+/** A copy to write into. The clip's still picture follows only with an undo step. */
 const editedLamp: Subject<Lamp> = {
   record() {
     const lamp = active()?.lamp;
@@ -45,16 +48,13 @@ const editedLamp: Subject<Lamp> = {
   },
   others: () => otherLamps().map(({ lamp }) => lamp),
   preview(lamp) {
-    active()!.lamp = lamp;
+    setLamp(lamp);
     draw();
   },
-  commit(record) {
-    for (const { clip, lamp } of otherLamps()) {
-      clip.src = rasterLamp(lamp).src;
-      showSource(clip);
-    }
-    const { lamp, src } = rasterLamp(record);
-    return updateLamp({ ...active()!, lamp, src });
+  commit(lamp) {
+    otherLamps().forEach(drawLater);
+    setLamp(lamp);
+    return recordEdit();
   },
   refuse: showRefusal,
 };

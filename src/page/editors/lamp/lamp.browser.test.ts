@@ -5,7 +5,7 @@ import type { Layer, Placement } from '#core/records/project.ts';
 import { rasterLamp } from '../../draw/lamp-picture.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
-import { stepHistory } from '../../session/history/history.ts';
+import { commit, stepHistory } from '../../session/history/history.ts';
 import { type Panels, panels } from '../../session/panels.ts';
 import { draw } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
@@ -105,8 +105,12 @@ test('the panel changes the lamp at once, and its still picture when a value is 
   color.value = '#ff0000';
   color.dispatchEvent(new Event('input', { bubbles: true }));
   expect(layer('lamp')).toMatchObject({ src, lamp: { color: '#ff0000' } });
-  color.dispatchEvent(new Event('change', { bubbles: true }));
+  // Something else becomes an undo step meanwhile: giving the value is none of its own then.
+  commit();
+  const { length } = session.history;
   expect(layer('lamp').src).not.toBe(src);
+  color.dispatchEvent(new Event('change', { bubbles: true }));
+  expect(session.history.length).toBe(length);
 
   const rays = control<HTMLInputElement>('lampRays');
   for (const [typed, kept] of [

@@ -1,4 +1,4 @@
-/** How editors put clips that they have redrawn back into the live document, and what else they ask of the page. */
+/** What editors ask of the live document and of the page. */
 
 import { isAudioSource } from '#core/clips/playback.ts';
 import { nearestFrame, spansOverlap } from '#core/clips/time-span.ts';
@@ -17,22 +17,6 @@ import { draw, schedulePreview, syncControls } from '../refresh.ts';
 import { selectAlone } from '../selection.ts';
 import { clipById, findSegment, seenSpan } from '../selection-sets.ts';
 import { active, sceneSeconds, session } from '../session.ts';
-import { showSource } from '../undrawn-pictures.ts';
-import { recordEdit } from './commands.ts';
-
-/** Puts each clip in the place of the one with its id, and its new picture on the stage. */
-function replaceClips(clips: readonly Layer[]): void {
-  const fresh = new Map(clips.map((clip) => [clip.id, clip]));
-  const { state } = session;
-  state.layers = state.layers.map((clip) => fresh.get(clip.id) ?? clip);
-  clips.forEach(showSource);
-}
-
-/** Tells whether the edit stands. */
-export function updateLamp(clip: Layer): boolean {
-  replaceClips([clip]);
-  return recordEdit();
-}
 
 export function selectLamp(id: string): void {
   const clip = session.state.layers.find((other) => other.id === id);

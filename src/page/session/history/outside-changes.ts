@@ -69,11 +69,11 @@ export const lastBeforeTyping = () => (given ? given.typedAfter : currentEntry()
 export const isTypedGivenUp = (document: Snapshot) =>
   given !== null && same(undrawn(document), undrawn(lastGiven()!));
 
-/** Texts and shapes that were drawn again have other pictures, and may stand a hair beside their place. */
+/** Texts, shapes and lamps that were drawn again have other pictures, and may stand a hair beside their place. */
 function undrawn(document: Snapshot): Snapshot {
   const round = (value: number) => roundTo(value, 1e6);
   const layers = document.layers.map((clip): Layer => {
-    if (!clip.text && !clip.shape) return clip;
+    if (!clip.text && !clip.shape && !clip.lamp) return clip;
     const { placement } = clip;
     const [x, y, scale] = [round(placement.x), round(placement.y), round(placement.scale)];
     const place = { ...placement, x, y, scale, keepAspect: false };

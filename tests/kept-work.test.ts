@@ -346,14 +346,20 @@ test('a tab that the browser has ended to save memory comes back as it was, save
   await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
 });
 
-test('a tab that the browser has ended comes back also with a saved project of the sample pictures alone', async () => {
-  const page = await editor.open({ before });
+test('a tab that the browser has ended comes back with a saved project also after work in another one', async () => {
+  const context = await editor.newContext();
+  const page = await editor.open({ before }, context);
   await endOutputAt(page, 45);
   const made = await output(page);
   await page.keyboard.press('Control+s');
   await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
+  await page.goto('about:blank');
+  const other = await editor.open({}, context);
+  await endOutputAt(other, 60);
+  await backedUp(other);
+
   await page.addInitScript(`Object.defineProperty(document, 'wasDiscarded', { value: true });`);
-  await page.reload();
+  await page.goto(`${editor.address}/edit/`);
   await says(page, '작업은 그대로 유지됩니다.');
   expect(await output(page)).toBe(made);
 });

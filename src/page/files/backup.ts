@@ -93,6 +93,10 @@ const RETRY_MS = 50;
 const TRIES = 4;
 const TRIES_IF_ASKED = 40;
 
+/** What a tab that sleeps may come back to stays for some days, as long as all that is kept takes so little room. */
+const DAYS = 3;
+const ROOM = 2 ** 31;
+
 /** A record's key, held until the page closes or gives it back. */
 interface Place {
   key: string;
@@ -150,15 +154,15 @@ export function labelBackup(label: BackupLabel): Promise<void> {
 /**
  * What a page that is gone has left, if it is `wanted`; the one of the key `first` before all others. It stays there until
  * `takeFound` or `dropFound`, while this page's work goes into a record of its own. Null says that there is nothing; every
- * failure rejects, so that it is never taken for that.
+ * failure rejects, so that it is never taken for that. What `mayWait` is left for its own tab.
  */
 export function readBackup(
   wanted: Wanted = () => true,
-  first: string | null = null,
+  { first = null, mayWait = () => false }: { first?: string | null; mayWait?: Wanted } = {},
 ): Promise<FoundBackup | null> {
   return queue.run(async () => {
     const keyBefore = keyOfTab();
-    const place = await choosePlace(wanted, first);
+    const place = await choosePlace(wanted, first, mayWait);
     const record = await readRecord(place.key);
     if (!record || !wanted(record)) {
       use(place, record);
@@ -316,7 +320,11 @@ const usedKeys = async () =>
  * The place of the newest record that is wanted and whose page is gone; without one, the first that is free. What is not
  * wanted and not replaced soon is removed: its files can be large.
  */
-async function choosePlace(wanted: Wanted, first: string | null = null): Promise<Place> {
+async function choosePlace(
+  wanted: Wanted,
+  first: string | null = null,
+  mayWait: Wanted = () => false,
+): Promise<Place> {
   const before = keyOfTab();
   const used = await usedKeys();
   const newest = await newestFirst(used, wanted);
@@ -338,10 +346,17 @@ async function choosePlace(wanted: Wanted, first: string | null = null): Promise
         chosen = place;
         isFound = true;
       }
-    } else if (chosen) await leave(place);
+    } else if (record && key !== before && mayWait(record) && (await hasRoom(record))) place.giveBack();
+    else if (chosen) await leave(place);
     else chosen = place;
   }
   return chosen ?? freePlace();
+}
+
+async function hasRoom({ savedAt }: StoredRecord): Promise<boolean> {
+  // Pages without a certificate are told nothing.
+  const { usage = ROOM } = (await (navigator.storage as StorageManager | undefined)?.estimate()) ?? {};
+  return usage < ROOM && Date.now() - savedAt < DAYS * 24 * 60 * 60 * 1000;
 }
 
 /** Whoever only offers them to the person gives them back soon. */

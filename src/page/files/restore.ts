@@ -54,7 +54,7 @@ export async function offerRestore({ resume }: { resume: string | null }): Promi
   try {
     record = await readBackup(
       (found) => isTransfer(found) || isWorthwhile(found, resume !== null || isBack),
-      resume,
+      { first: resume, mayWait: (found) => isWorthwhile(found, true) },
     );
   } catch (error) {
     const reason = t(

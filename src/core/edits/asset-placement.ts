@@ -13,9 +13,11 @@ import { clipSpan, growProject, leastOverlap, projectSeconds, SAME_TIME } from '
 import { GROUP_SOURCE, isGroup, trackParentId } from '../document/group-model.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import { t } from '../language/i18n.ts';
+import { isSceneAsset } from '../library/asset-facts.ts';
 import type { Effect, TimeRange } from '../records/effects.ts';
 import type { Asset, Layer, Project, Track, VideoSettings } from '../records/project.ts';
 import { countBelow, occupiedTime, overlapEnd } from './occupied-time.ts';
+import { sceneLanding, sceneSeconds } from './scenes/scene-place.ts';
 
 /** How long a picture shows where nothing follows it. */
 const STILL_SECONDS = 3;
@@ -52,6 +54,8 @@ export function createAssetPlacementPreview(project: Project): PlacementPreview 
   const slack = leastOverlap(project);
 
   return (asset, time, trackId) => {
+    // It comes with tracks of its own.
+    if (isSceneAsset(asset)) return sceneLanding(project, asset.scene, time);
     const start = placementTime(time, fps);
     if (asset.audioAssetId && !assetIds.has(asset.audioAssetId)) {
       throw new Error(t('연결된 음성 에셋이 없습니다. 영상을 다시 가져오세요.'));
@@ -106,6 +110,7 @@ function clipVideo(asset: Asset): VideoSettings | undefined {
 
 /** How long an asset lies on the timeline where it has room. */
 export function placedSeconds(asset: Asset, fps: number): number {
+  if (isSceneAsset(asset)) return sceneSeconds(asset.scene, fps);
   const video = clipVideo(asset);
   return video ? playedStretch(video, fps).clipFrames / fps : STILL_SECONDS;
 }

@@ -28,6 +28,24 @@ import { sceneBounds } from './scene-area.ts';
 import { besideScenes } from './scene-edit.ts';
 import { resolveSceneProject } from './scene-library.ts';
 
+/** The part of a library scene that is placed. */
+const playedPart = (scene: Project): Span => scene.output ?? { start: 0, end: projectSeconds(scene) };
+
+/** How long a library scene lies on the timeline. */
+export function sceneSeconds(scene: Project, fps: number): number {
+  const { start, end } = playedPart(scene);
+  return Math.max(1, nearestFrame(end - start, fps)) / fps;
+}
+
+/** When a library scene lies on the timeline that is put there at a time in seconds. It throws where another one lies. */
+export function sceneLanding(project: Project, scene: Project, at: number): Span {
+  const { fps } = project;
+  const start = Math.max(0, nearestFrame(at, fps) / fps);
+  const span = besideScenes(project, { start, end: start + sceneSeconds(scene, fps) });
+  if (project.scenes?.some((other) => spansOverlap(other, span))) throw new Error('Scenes cannot overlap');
+  return span;
+}
+
 /**
  * Places a library scene at a time in seconds. Returns the id of the new scene. `check` may refuse the result by
  * throwing: lists may have grown past what a document holds, of fonts for example.
@@ -41,16 +59,11 @@ export function placeSceneAsset(
   return transact(project, (copy) => {
     const asset = copy.assets?.find((item) => item.id === assetId);
     const nested = resolveSceneProject(copy, asset);
-    const nestedSeconds = projectSeconds(nested);
     const bounds = fitOntoCanvas(nested, asset!, copy);
 
     const frame = 1 / copy.fps;
     const quantise = (time: number) => nearestFrame(time, copy.fps) / copy.fps;
-    const output = nested.output ?? { start: 0, end: nestedSeconds };
-    const start = Math.max(0, quantise(at));
-    const length = Math.max(frame, quantise(output.end - output.start));
-    const span = besideScenes(copy, { start, end: start + length });
-    if (copy.scenes.some((scene) => spansOverlap(scene, span))) throw new Error('Scenes cannot overlap');
+    const span = sceneLanding(copy, nested, at);
 
     const scene: Scene = {
       id: newId('scene'),
@@ -59,7 +72,7 @@ export function placeSceneAsset(
       assetId,
       bounds,
     };
-    const offset = start - output.start;
+    const offset = span.start - playedPart(nested).start;
     const timing = (time: Span): Span => {
       const from = quantise(time.start + offset);
       return { start: from, end: Math.max(from + frame, quantise(time.end + offset)) };

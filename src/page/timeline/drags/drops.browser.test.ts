@@ -1,11 +1,13 @@
 import { beforeAll, expect, test } from 'vitest';
 import { clipKind, clipTrackId } from '#core/clips/clips.ts';
 import { MP4, PNG, randomSource, WAV } from '#core/document/testing.ts';
+import { extractScene, importSceneAsset } from '#core/edits/scenes/scene-library.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import type { Asset, Layer, VideoSettings } from '#core/records/project.ts';
 import { control, popups, qs } from '../../kit/elements.ts';
 import { detach, dock } from '../../kit/windows/panel-windows.ts';
 import { placeAsset } from '../../library/place-asset.ts';
+import { finishEdit } from '../../session/commands/commands.ts';
 import { type LibraryHandle, type Panels, panels } from '../../session/panels.ts';
 import { renderTimeline } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
@@ -150,6 +152,35 @@ test('a photo joins the clip that it is dropped behind, though another one ends 
   const clientX = left + (width * 2.06) / timelineSeconds();
   dropOnTimeline('photo', { target: bar('a').closest('.timeline-track'), clientX, altKey: false });
   expect(session.state.layers.find(({ name }) => name === 'photo')!.timing).toEqual({ start: 2, end: 5 });
+});
+
+test('a scene of the library shows how long it will be, also over a clip: it brings its own tracks', () => {
+  const scenes = [{ id: 's', name: 'Intro', start: 0, end: 5 }];
+  openProject([clip('a', 0, 5, { sceneId: 's' }), clip('b', 5, 20)], { scenes }, installed);
+  const asset = importSceneAsset(session.state, extractScene(session.state, 's'), 'Intro');
+  finishEdit();
+  panels.library = {
+    placeAsset,
+    takeStage() {},
+    scheduleRefresh() {},
+  } as Partial<LibraryHandle> as LibraryHandle;
+  const { left, width } = measureTimeline()!;
+  const perSecond = width / timelineSeconds();
+  const target = bar('b');
+  for (const [time, isBlocked] of [
+    [8, false],
+    [2, true],
+  ] as const) {
+    const point = { target, clientX: left + time * perSecond, altKey: true };
+    prepareAssetDrag(asset.id);
+    showAssetDrag();
+    previewAssetDrop(point);
+    expect(shown('drop-preview')!.width / perSecond).toBeCloseTo(5, 1);
+    expect(qs('.timeline-drop-preview')!.matches('.blocked')).toBe(isBlocked);
+    finishAssetDrag();
+    dropOnTimeline(asset.id, point);
+    expect(session.state.scenes.at(-1)).toMatchObject({ start: 8, end: 13 });
+  }
 });
 
 test('a film whose length is no whole number of frames ends just where the next clip begins', () => {

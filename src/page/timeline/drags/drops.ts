@@ -1,5 +1,6 @@
 /** Library assets and files that are dragged over the timeline: where they would land, and landing there. */
 import { clipKind } from '#core/clips/clips.ts';
+import { isSceneAsset } from '#core/library/asset-facts.ts';
 import { operationPerformance } from '../../kit/diagnostics/performance-overlay.ts';
 import { control, isElement, qs, windowOf } from '../../kit/elements.ts';
 import { createFrameBatch } from '../../kit/frame-batch.ts';
@@ -31,9 +32,9 @@ export function previewAssetDrop(point: DropPoint): void {
   const began = performance.now();
   const { start, end, blocked } = assetLanding(point);
   operationPerformance.record('dragPlacement', performance.now() - began);
-  // Below the tracks a drop makes a new one. On the ruler the line says enough.
-  const isBeside = trackUnder(target) === undefined && !target.closest('.ruler-row');
-  const row = isBeside ? qs(`.${clipKind(asset)} > .new-track-row > .asset-drop-new`) : undefined;
+  // Below the tracks a drop makes a new one, and that of a scene always. On the ruler the line says enough.
+  const isNew = (isSceneAsset(asset) || trackUnder(target) === undefined) && !target.closest('.ruler-row');
+  const row = isNew ? qs(`.${clipKind(asset)} > .new-track-row > .asset-drop-new`) : undefined;
   showDropPreview(target, start, end, { blocked, name: asset.name, row });
   dropOverlay.snap(start);
   dropOverlay.flush();

@@ -60,12 +60,13 @@ export function assetLanding(point: DropPoint): Landing {
   if (dragged.step !== currentStep()) Object.assign(dragged, readPlaces());
   const { asset, landing, targets } = dragged;
   const length = placedSeconds(asset, session.state.fps);
-  const start = dropTime(point, length, targets);
+  const at = dropTime(point, length, targets);
   try {
-    const { end } = landing(asset, start, trackUnder(point.target));
+    // It begins on a whole frame, which is wide when the timeline is zoomed in.
+    const { start, end } = landing(asset, at, trackUnder(point.target));
     return { start, end: end ?? start + length, blocked: false };
   } catch {
-    return { start, end: start + length, blocked: true };
+    return { start: at, end: at + length, blocked: true };
   }
 }
 

@@ -138,7 +138,7 @@ test('an asset lands where its drag has shown it, wherever that is', () => {
     expect(placed === undefined, where).toBe(isBlocked);
     seen[placed ? 'placed' : 'blocked']++;
     if (!placed) continue;
-    expect(Math.abs(placed.timing!.start - start), where).toBeLessThan(0.6 / 30);
+    expect(Math.abs(placed.timing!.start - start), where).toBeLessThan(0.1 / 30);
     const trackId = target?.closest<HTMLElement>('.timeline-group')?.dataset.trackId;
     expect(clipTrackId(placed) === trackId, where).toBe(trackId !== undefined);
     if (layers.some(({ timing }) => timing!.end === placed.timing!.start)) seen.joined++;

@@ -157,6 +157,13 @@ test('a picture that left only the library, while a clip shows it, is back there
   await entry(page).click({ button: 'right' });
   await page.getByRole('menuitem', { name: '보관함에서만 삭제' }).click();
   await eventually(() => expect(onDisk(service).assets).toEqual([]));
+  const { layers, ...rest } = onDisk(service);
+  const renamed = { ...rest, layers: [{ ...layers![0], name: 'Renamed' }] };
+  writeFileSync(join(service.root, PROJECT_FILE), JSON.stringify(renamed));
+  await page.locator('.layer-range[aria-label^="Renamed"]').waitFor();
+  // The library follows at once where the person looks at it otherwise.
+  await page.click('#assetViewList');
+  expect(await entry(page).count(), 'while the project is open').toBe(0);
   await page.close();
   await service.close();
 

@@ -1,18 +1,30 @@
 /** What only clips name joins the library by itself, also where the page has listed the same file a moment before. */
 import type { StoredProject } from '#core/files/package.ts';
+import { fileSource } from '#core/media/media-store.ts';
 import type { Asset, Project } from '#core/records/project.ts';
 
-/** A project whose entries that nobody has written are those that the person knows. Changes it. */
+/**
+ * A project whose entries that nobody has written are those that the person knows, without what they have taken out of the library
+ * though clips still show it. Changes it.
+ */
 export function takeKnownAssets(
-  { assets = [] }: Pick<Project, 'assets'>,
+  project: Pick<Project, 'assets'>,
   { assets: written = [] }: StoredProject,
-  { assets: shown = [] }: Pick<Project, 'assets'>,
+  { assets: shown = [], layers }: Pick<Project, 'assets' | 'layers'>,
 ): void {
+  const isWritten = ({ id }: Asset) => written.some((asset) => asset.id === id);
+  const filesOf = (items: readonly Pick<Asset, 'src'>[]) => new Set(items.map(({ src }) => fileSource(src)));
+  const listed = filesOf([...shown, ...(project.assets ?? []).filter(isWritten)]);
+  const used = filesOf(layers);
+  const isLeftOut = (file: string) => used.has(file) && !listed.has(file);
+  const assets = (project.assets ?? []).filter(({ src }) => !isLeftOut(fileSource(src)));
+  project.assets = assets;
   const taken = new Set([...assets, ...written].map(({ id }) => id));
   const ids = new Map<string | undefined, string>();
-  for (const { id, src } of assets) {
-    const isSame = (asset: Asset) => asset.src === src && !asset.scene && !taken.has(asset.id);
-    const known = written.some((asset) => asset.id === id) ? undefined : shown.find(isSame);
+  for (const asset of assets) {
+    const { id, src } = asset;
+    const isSame = (other: Asset) => other.src === src && !other.scene && !taken.has(other.id);
+    const known = isWritten(asset) ? undefined : shown.find(isSame);
     if (known) ids.set(id, known.id);
   }
   for (const asset of assets) {

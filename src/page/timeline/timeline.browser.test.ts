@@ -234,6 +234,18 @@ test('a saved scene that is longer than what is seen is seen as a whole once it 
   fitTimeline();
 });
 
+test('whoever has zoomed in as far as the view once allowed doesn’t get further out by zooming in', async () => {
+  open(clip('a', 0, 5));
+  await zoomTo(3);
+  // Frames are wider now, and the widest ones would be seen at a lower zoom.
+  session.state.fps = 1;
+  zoomTimelineBy(1.5);
+  await settled();
+  expect(space.zoom).toBeCloseTo(3);
+  session.state.fps = 30;
+  fitTimeline();
+});
+
 test('nothing zooms while a clip is dragged', () => {
   session.timelineDrag = {};
   zoomTimelineBy(2);

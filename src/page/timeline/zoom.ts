@@ -123,7 +123,12 @@ function startSession(win: Window, { width }: TimelineBox): ZoomSession {
       onEnd: finishTimelineZoom,
     }),
     win,
-    most: clamp((space.basis * session.state.fps * WIDEST_FRAME) / view, 1, LIMITS.most),
+    // A wider view or a lower frame rate takes nobody back who has zoomed in further.
+    most: clamp(
+      (space.basis * session.state.fps * WIDEST_FRAME) / view,
+      Math.max(1, space.zoom),
+      LIMITS.most,
+    ),
     dirty: false,
     clientX: undefined,
     anchor: null,

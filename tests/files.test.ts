@@ -163,6 +163,37 @@ test('who closes the page as soon as it says that all is saved finds no unsaved 
   expect(await atOnce).toBe(false);
 });
 
+test('who double-clicks the project that is open keeps what they have not saved', async () => {
+  const launches = `
+    const setConsumer = (launch) => Object.assign(window, { launch });
+    Object.defineProperty(window, 'launchQueue', { value: { setConsumer } });`;
+  const page = await editor.open({ before: before + launches });
+  await splitCat(page);
+  await page.keyboard.press('Control+s');
+  await says(page, '에 저장했습니다.');
+  const launch = () =>
+    page.evaluate(async () => {
+      const file = await (await navigator.storage.getDirectory()).getFileHandle('새 프로젝트.vbrv');
+      (window as unknown as { launch(opened: object): void }).launch({ files: [file] });
+    });
+  await endOutputAt(page, 30);
+  await launch();
+  await says(page, '새 프로젝트.vbrv은(는) 이미 열려 있습니다.');
+  expect(await output(page)).toContain('1초');
+
+  // Unless another tab has saved it since.
+  await page.evaluate(async () => {
+    const file = await (await navigator.storage.getDirectory()).getFileHandle('새 프로젝트.vbrv');
+    const content = await (await file.getFile()).arrayBuffer();
+    const stream = await file.createWritable();
+    await stream.write(content);
+    await stream.close();
+  });
+  await launch();
+  await answer(page, '열기');
+  await says(page, '새 프로젝트.vbrv을(를) 열었습니다.');
+});
+
 test('who opens another project is not asked about work that is being saved', async () => {
   const page = await editor.open({ before });
   const goOn = await holdSaves(page);

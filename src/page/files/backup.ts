@@ -355,7 +355,7 @@ async function choosePlace(
 
 async function hasRoom({ savedAt }: StoredRecord): Promise<boolean> {
   // Pages without a certificate are told nothing.
-  const { usage = ROOM } = (await (navigator.storage as StorageManager | undefined)?.estimate()) ?? {};
+  const { usage = ROOM } = (await navigator.storage?.estimate()) ?? {};
   return usage < ROOM && Date.now() - savedAt < DAYS * 24 * 60 * 60 * 1000;
 }
 

@@ -4,8 +4,10 @@ import { change, read } from '../media/editor-database.ts';
 import { loadCore } from '../media/engine-files.ts';
 import { panels } from '../session/panels.ts';
 import { messageForPeople } from '../session/refusals.ts';
+import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { openProjectFile } from './open.ts';
+import { knownState, stampOf } from './outside-writes.ts';
 
 /** What Chromium sends before it would offer the installation itself. */
 interface InstallPrompt extends Event {
@@ -81,6 +83,12 @@ async function openLaunched(handle: FileSystemFileHandle): Promise<void> {
     file = await handle.getFile();
   } catch (error) {
     status(t('프로젝트를 열지 못했습니다: ') + messageForPeople(error));
+    return;
+  }
+  // Who opens it anew may only be looking for the window, and would lose what is unsaved.
+  const { fileHandle } = session;
+  if (fileHandle && (await fileHandle.isSameEntry(handle)) && knownState(fileHandle) === stampOf(file)) {
+    status(t('{0}은(는) 이미 열려 있습니다.', file.name));
     return;
   }
   await openProjectFile(file, handle);

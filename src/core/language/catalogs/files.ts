@@ -286,6 +286,7 @@ export const files: Texts = {
     'バックアップを破棄して、新しく始めます。',
   ],
   '백업을 버렸습니다.': ['Discarded the backup.', 'バックアップを破棄しました。'],
+  '{0}은(는) 이미 열려 있습니다.': ['{0} is open already.', '{0}はすでに開いています。'],
   '편집기를 다 불러오지 못했습니다. 인터넷 연결을 확인한 뒤 다시 불러오세요.': [
     'The editor did not load completely. Check your internet connection, then load it again.',
     'エディターをすべて読み込めませんでした。インターネット接続を確認してから、もう一度読み込んでください。',

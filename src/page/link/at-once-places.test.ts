@@ -38,6 +38,13 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'what an agent puts before a take takes the sound of a deleted one along where the person has drawn that take to the beginning',
+    layers: takes.slice(0, 2),
+    local: [person('rippleRemove', { clip: 'take0' }), person(...trimAlong('take1', 'start', 20.4))],
+    remote: [agent('insert', { id: 'new', before: 'take1', length: 2 })],
+    form: 'opened',
+  },
+  {
     name: 'a new clip behind a take stays there though the agent makes what that take holds slower, and has moved it',
     layers: droppedTakes,
     local: [person('newClip', { id: 'new', track: 'main', start: 18, end: 20 })],

@@ -72,6 +72,7 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     };
     // What was put before a new clip lies before all that follows that.
     const followers = new Set([...next.values()].flatMap(({ id, before = [] }) => [id, ...before]));
+    const hasFilm = [...next.values()].some((place) => place.heard === undefined);
     const groups = new Set<string>();
     for (const film of eachOf(films)) for (const { home } of film.places) if (home) groups.add(home);
     const begun = byId(groups.size ? films[0].places : []);
@@ -127,11 +128,13 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       let last = -Infinity;
       /** Where those begin by now that were drawn back, by their tracks: what follows them there makes room, too. */
       const drawn = new Map<string, number>();
-      for (const { id, start, hasMoved, isPushed, track } of film.places) {
+      for (const { id, start, hasMoved, isPushed, track, heard: source } of film.places) {
         if (hasMoved) moved.add(id);
         const isDrawn = isPushed && start < old - SLACK && next.has(id);
         if (isDrawn && isOwn(next.get(id)!)) drawn.set(track, start);
-        if (followers.has(id)) last = Math.max(last, start);
+        // Sounds may have stayed behind when their films were drawn back.
+        const isSeen = source === undefined || !hasFilm;
+        if (isSeen && followers.has(id)) last = Math.max(last, start);
       }
       const isLater = (place: Place): boolean => {
         // Before the film there is only what has got slower for a while.

@@ -45,6 +45,16 @@ testMerges([
     form: 'opened',
   },
   {
+    name: 'a take goes before another one that an agent has stopped, and then trimmed behind the still, with all that follows',
+    layers: takes,
+    local: [person('reorder', { clip: 'take2', before: 'take1' })],
+    remote: [
+      agent('freeze', { clip: 'take1', at: 21, duration: 1, id: 'hold' }),
+      agent(...trimAlong('take1-after', 'start', 21.8)),
+    ],
+    form: 'live',
+  },
+  {
     name: 'a new clip behind a take stays there though the agent makes what that take holds slower, and has moved it',
     layers: droppedTakes,
     local: [person('newClip', { id: 'new', track: 'main', start: 18, end: 20 })],

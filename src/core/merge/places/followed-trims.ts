@@ -11,6 +11,8 @@ import type { Change } from './told-places.ts';
 interface Trimmed {
   old: readonly Place[];
   added: readonly Place[];
+  /** How long stills are, in seconds. */
+  pauses: readonly number[];
   changes: ReadonlyMap<string, Change>;
   places: ReadonlyMap<string, Place>;
   /** The groups that are as long as what they hold: nothing follows their ends. */
@@ -24,7 +26,7 @@ interface Trimmed {
  */
 export function alongsOf(
   changed: readonly [string, Change][],
-  { old, added, changes, places, untrimmed, isFirst }: Trimmed,
+  { old, added, pauses, changes, places, untrimmed, isFirst }: Trimmed,
 ): readonly Edit[] | undefined {
   const trimmed = changed.filter(([id]) => !untrimmed.has(id));
   if (!trimmed.length) return undefined;
@@ -34,7 +36,12 @@ export function alongsOf(
   const longerBy = (was: Place) => lengthOf(places.get(was.id)) - lengthOf(was);
   const cut = new Set(trimmed.map(([id]) => id));
   const others = old.filter((was) => !cut.has(was.id) && !isSameDelta(longerBy(was), 0));
-  const ways = [0, ...added.slice(0, MOST_EDITS).map(lengthOf), ...others.slice(0, MOST_EDITS).map(longerBy)];
+  const ways = [
+    0,
+    ...pauses,
+    ...added.slice(0, MOST_EDITS).map(lengthOf),
+    ...others.slice(0, MOST_EDITS).map(longerBy),
+  ];
   const isPushed = (by: number) => ways.some((way) => isSameDelta(by, way));
   /** Those that begin where they did, but for the ones before them. */
   const inPlace: { was: Place; by: number }[] = [];

@@ -204,7 +204,7 @@ interface Work extends Steps {
 }
 
 function stepsOf(
-  { old, now, cuts, changes, added, homes, untrimmed }: ToldPlaces,
+  { old, now, cuts, parted, changes, added, homes, untrimmed }: ToldPlaces,
   first: { frame: number; isFirst: boolean },
 ): Steps {
   const places = byId(now);
@@ -212,6 +212,7 @@ function stepsOf(
   const faster = new Set<string>();
   const slipped = new Set<string>();
   const trimmed: [string, Change][] = [];
+  const pauses = cuts.map(({ pause }) => pause);
   for (const [id, change] of changes) {
     const { delta, start, end, isFaster, isFilled } = change;
     if (!isSameDelta(delta, 0)) moved.add(id);
@@ -231,7 +232,11 @@ function stepsOf(
     carried: carried.filter((place) => !isDrawn(place)).map(carryHome),
     drawn: carried.filter(isDrawn).map(carryHome),
     trims: trimmed.map(([id, change]) => trim(id, change, first.isFirst)),
-    alongs: alongsOf(trimmed, { old, added, changes, places, untrimmed, isFirst: first.isFirst }),
+    alongs: alongsOf(trimmed, {
+      // What was cut out of a clip has drawn nothing but the rest of that.
+      old: pauses.every(Boolean) ? parted : old,
+      ...{ added, pauses, changes, places, untrimmed, isFirst: first.isFirst },
+    }),
     joins: [...homes].map((home) => join(home, changes.get(home[1])?.isFilled !== true)),
     others: [
       ...[...faster].map((id) => play(places.get(id)!, first)),

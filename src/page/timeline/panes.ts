@@ -18,9 +18,26 @@ let pending: { readonly win: Window; readonly id: number } | null = null;
 
 /** One pass over everything that is measured, now. It looks at the layout first and writes afterwards. */
 export function syncTimelinePanes(): void {
+  keepSeenTime();
   measureView();
   const steps = [placeOutputMarkers(), placePanes(), placeGrip(), updatePlayheadGap(), stickToView()];
   for (const write of steps) write();
+}
+
+/** How far the pane was scrolled, and how wide it would be at a scale of 1. */
+let seen: { readonly page: Document; readonly pane: number; readonly scrolled: number } | null = null;
+
+/** A pane that gets another width, or moves into another window, goes on showing the same time. */
+function keepSeenTime(): void {
+  const root = control('effectTimeline');
+  const page = root.ownerDocument;
+  const ruler = root.querySelector('.timeline-ruler')?.getBoundingClientRect().width;
+  if (!ruler) return;
+  const pane = ruler / (Number(root.style.getPropertyValue('--tzoom')) || 1);
+  if (seen && (seen.page !== page || Math.abs(seen.pane - pane) > 0.5)) {
+    root.scrollLeft = (seen.scrolled * pane) / seen.pane;
+  }
+  seen = { page, pane, scrolled: root.scrollLeft };
 }
 
 function placePanes(): () => void {

@@ -246,6 +246,29 @@ test('whoever has zoomed in as far as the view once allowed doesn’t get furthe
   fitTimeline();
 });
 
+test('a zoomed timeline shows the same time once it is narrower, and in a window of its own', async () => {
+  open(clip('a', 0, 300));
+  await zoomTo(3);
+  await settled();
+  const firstSeen = () => timeAtPoint(measureTimeline()!, measureTimeline()!.viewLeft);
+  root().scrollLeft = 600;
+  await frames();
+  const before = firstSeen();
+  expect(before).toBeGreaterThan(20);
+  // The gap beside the names has its own width, whatever a second has.
+  const moved = () => Math.abs(firstSeen() - before);
+  const panel = qs('.timeline-card')!;
+  for (const width of ['500px', '']) {
+    panel.style.width = width;
+    await expect.poll(moved).toBeLessThan(3);
+  }
+  detach('timeline', panel, { title: () => 'Timeline', width: 900, height: 400 });
+  await expect.poll(moved).toBeLessThan(3);
+  dock('timeline');
+  await expect.poll(moved).toBeLessThan(3);
+  fitTimeline();
+});
+
 test('nothing zooms while a clip is dragged', () => {
   session.timelineDrag = {};
   zoomTimelineBy(2);

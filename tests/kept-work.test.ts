@@ -355,10 +355,15 @@ test('a tab that the browser has ended comes back with a saved project also afte
   await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
   await page.goto('about:blank');
   const other = await editor.open({}, context);
+  const ended = `Object.defineProperty(document, 'wasDiscarded', { value: true });`;
+  // One that has nothing of its own comes back first.
+  await other.addInitScript(ended);
+  await other.reload();
+  await other.waitForFunction(() => !document.getElementById('status')!.textContent!.includes('준비'));
   await endOutputAt(other, 60);
   await backedUp(other);
 
-  await page.addInitScript(`Object.defineProperty(document, 'wasDiscarded', { value: true });`);
+  await page.addInitScript(ended);
   await page.goto(`${editor.address}/edit/`);
   await says(page, '작업은 그대로 유지됩니다.');
   expect(await output(page)).toBe(made);

@@ -96,18 +96,18 @@ export async function offerRestore({ resume }: { resume: string | null }): Promi
       status(t('복구하지 못했습니다: ') + messageForPeople(error));
     }
   }
-  if (!record || !isWorthwhile(record, isResumed)) {
-    // Whatever was done since the page opened is still to be saved.
-    markSaved(session.savedEntry);
-    return;
-  }
-  ask(record);
   onFoundAsked(
     () => !control<HTMLButtonElement>('restoreYes').disabled,
     () => {
       control('restoreBanner').hidden = true;
     },
   );
+  if (!record || !isWorthwhile(record, isResumed)) {
+    // Whatever was done since the page opened is still to be saved.
+    markSaved(session.savedEntry);
+    return;
+  }
+  ask(record);
   // Whatever was done since the page opened has a backup of its own.
   markSaved(session.savedEntry);
   // To read what has no copy, the browser may want a press of the person's own.

@@ -18,26 +18,33 @@ let pending: { readonly win: Window; readonly id: number } | null = null;
 
 /** One pass over everything that is measured, now. It looks at the layout first and writes afterwards. */
 export function syncTimelinePanes(): void {
-  keepSeenTime();
+  keepPlace();
   measureView();
   const steps = [placeOutputMarkers(), placePanes(), placeGrip(), updatePlayheadGap(), stickToView()];
   for (const write of steps) write();
 }
 
-/** How far the pane was scrolled, and how wide it would be at a scale of 1. */
-let seen: { readonly page: Document; readonly pane: number; readonly scrolled: number } | null = null;
+/** How far the panes were scrolled, and how wide that of the tracks would be at a scale of 1. */
+let seen: {
+  readonly page: Document;
+  readonly pane: number;
+  readonly left: number;
+  readonly top: number;
+} | null = null;
 
-/** A pane that gets another width, or moves into another window, goes on showing the same time. */
-function keepSeenTime(): void {
+/** Panes that get another width, or move into another window, go on showing the same time and the same rows. */
+function keepPlace(): void {
   const root = control('effectTimeline');
   const page = root.ownerDocument;
   const ruler = root.querySelector('.timeline-ruler')?.getBoundingClientRect().width;
   if (!ruler) return;
   const pane = ruler / (Number(root.style.getPropertyValue('--tzoom')) || 1);
-  if (seen && (seen.page !== page || Math.abs(seen.pane - pane) > 0.5)) {
-    root.scrollLeft = (seen.scrolled * pane) / seen.pane;
+  if (seen) {
+    const hasMoved = seen.page !== page;
+    if (hasMoved || Math.abs(seen.pane - pane) > 0.5) root.scrollLeft = (seen.left * pane) / seen.pane;
+    if (hasMoved) root.scrollTop = seen.top;
   }
-  seen = { page, pane, scrolled: root.scrollLeft };
+  seen = { page, pane, left: root.scrollLeft, top: root.scrollTop };
 }
 
 function placePanes(): () => void {

@@ -246,8 +246,8 @@ test('whoever has zoomed in as far as the view once allowed doesn’t get furthe
   fitTimeline();
 });
 
-test('a zoomed timeline shows the same time once it is narrower, and in a window of its own', async () => {
-  open(clip('a', 0, 300));
+test('a timeline shows the same time once it is narrower, and the same rows too in a window of its own', async () => {
+  open(...Array.from({ length: 30 }, (_, index) => clip(`c${index}`, 0, 300)));
   await zoomTo(3);
   await settled();
   const firstSeen = () => timeAtPoint(measureTimeline()!, measureTimeline()!.viewLeft);
@@ -262,8 +262,11 @@ test('a zoomed timeline shows the same time once it is narrower, and in a window
     panel.style.width = width;
     await expect.poll(moved).toBeLessThan(3);
   }
+  root().scrollTop = 200;
+  await frames();
   detach('timeline', panel, { title: () => 'Timeline', width: 900, height: 400 });
   await expect.poll(moved).toBeLessThan(3);
+  expect(Math.abs(root().scrollTop - 200)).toBeLessThan(3);
   dock('timeline');
   await expect.poll(moved).toBeLessThan(3);
   fitTimeline();

@@ -78,6 +78,16 @@ export function isCutBy(time: number, { start, end }: Span): boolean {
   return time > start + SAME_TIME && time < end - SAME_TIME;
 }
 
+/** Whether a cut at this time leaves a frame on both sides: at another frame rate something may be left that never shows. */
+export function leavesFrames(time: number, { start, end }: Span, fps: number): boolean {
+  const [first, cut, last] = [start, time, end].map((edge) => nearestFrame(edge, fps)) as [
+    number,
+    number,
+    number,
+  ];
+  return first < cut && cut < last;
+}
+
 /**
  * Writes a new time into a range. Only a range that starts before the timeline carries the flag that allows
  * it, and a start that misses 0 by a rounding error is 0. An effect shows the same part of its motion, faster or slower.

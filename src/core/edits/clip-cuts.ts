@@ -7,7 +7,15 @@ import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart, partAt, secondAt, shownVideo } from '../clips/content.ts';
 import { derivedName, withName } from '../clips/names.ts';
 import { normalizeVideo, passSeconds, soundSeconds } from '../clips/playback.ts';
-import { inFrames, isCutBy, nearestFrame, SAME_TIME, timeRange } from '../clips/time-span.ts';
+import {
+  clipSpan,
+  inFrames,
+  isCutBy,
+  leavesFrames,
+  nearestFrame,
+  SAME_TIME,
+  timeRange,
+} from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import type { Effect } from '../records/effects.ts';
 import type { Layer, VideoSettings } from '../records/project.ts';
@@ -110,7 +118,15 @@ export function isSplittable({ video, text, group }: Layer): boolean {
  * `followSplit`.
  */
 export function splitVideoClip(clip: Layer, time: number, fps: number, id: string): [Layer, Layer] {
-  return cutClip(clip, roundTo(time, fps), id);
+  return cutClip(clip, frameToCut(clip, time, fps), id);
+}
+
+/** The time of the frame at which a clip is cut. Throws where that leaves no frame on one side. */
+export function frameToCut(clip: Layer, time: number, fps: number): number {
+  if (!leavesFrames(time, clipSpan(clip, MAX_SECONDS), fps)) {
+    throw new Error(t('클립 안에 재생 위치를 놓고 분할하세요.'));
+  }
+  return nearestFrame(time, fps) / fps;
 }
 
 /** Cuts a clip in two just at a time, which may lie between two frames. */

@@ -3,7 +3,7 @@ import { clipStart } from '../clips/clips.ts';
 import { clipSpan, isCutBy, projectSeconds, SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { wholeTransition } from '../effects/transition.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { splitVideoClip } from './clip-cuts.ts';
+import { cutClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { partName } from './part-names.ts';
 
@@ -47,7 +47,7 @@ function followOutline(project: Project, contour: Layer, sourceId: string, cut: 
     contour.followContour = followContour;
   } else if (isCutBy(cut, span)) {
     const whole = { ...contour, timing: timeRange(span.start, span.end) };
-    const [first, rest] = splitVideoClip(whole, cut, project.fps, partName(sourceId, contour.id));
+    const [first, rest] = cutClip(whole, cut, partName(sourceId, contour.id));
     rest.followContour = followContour;
     dealEffects(project, contour, partsInPlace(project, first, rest));
     project.layers.splice(project.layers.indexOf(contour), 1, first, rest);

@@ -1,6 +1,6 @@
 /** Edits of time that slide the later clips of a track: ripple delete, closing gaps and frame holds. */
 
-import { isFiniteNumber, microseconds, roundTo } from '../base/checks.ts';
+import { isFiniteNumber, microseconds } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
@@ -23,7 +23,7 @@ import { isGroup, withDescendants } from '../document/group-model.ts';
 import { separateOverlappingEffects } from '../effects/effect-tracks.ts';
 import type { TimeRange } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { cutClip } from './clip-cuts.ts';
+import { cutClip, frameToCut } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { followSplit } from './follow-split.ts';
 import { countBelow, occupiedTime, overlapEnd } from './occupied-time.ts';
@@ -263,7 +263,7 @@ export function insertHold(
     const oldEnd = clip.timing?.end ?? null;
     if (oldEnd === null) throw new Error('A clip with no end cannot be split into a hold');
 
-    const cut = roundTo(time, fps);
+    const cut = frameToCut(clip, time, fps);
     const later = copy.layers.filter(
       (other) =>
         other !== clip &&

@@ -116,6 +116,20 @@ test('a film and its sound are cut together where they stand in a group', () => 
 test.each<[string, Partial<Layer>]>([
   ['film', film],
   ['group', { group: true }],
+])('after a change of the frame rate a %s is not cut where that leaves nothing of it to see', (_, more) => {
+  openProject([clip('a', 31 / 30, 73 / 30, more)], { fps: 24 });
+  select('a');
+  // Its first frame, and the one behind its last.
+  for (session.frame of [25, 58]) {
+    splitAtPlayhead();
+    expect(session.state.layers).toHaveLength(1);
+    expect(messages.at(-1)).toBe('클립 안에 재생 위치를 놓고 분할하세요.');
+  }
+});
+
+test.each<[string, Partial<Layer>]>([
+  ['film', film],
+  ['group', { group: true }],
 ])(
   'a transition follows the second part of a %s that was cut, and an undo leads it back',
   async (_, more) => {

@@ -7,7 +7,7 @@ import { textStart } from '#core/base/text-start.ts';
 import { clipEnd, clipStart, clipTrackId, fitVideoClip, roomOnTrack } from '#core/clips/clips.ts';
 import { setCustomName } from '#core/clips/names.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
-import { clipSpan, isCutBy, timeRange } from '#core/clips/time-span.ts';
+import { clipSpan, leavesFrames, timeRange } from '#core/clips/time-span.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { neighborMarker } from '#core/document/markers.ts';
 import { splitVideoClip } from '#core/edits/clip-cuts.ts';
@@ -163,7 +163,7 @@ export function splitAtPlayhead(): void {
 function splitGroupAtPlayhead(group: Layer): void {
   const { state } = session;
   const time = playheadTime();
-  if (!isCutBy(time, clipSpan(group, sceneSeconds()))) {
+  if (!leavesFrames(time, clipSpan(group, sceneSeconds()), state.fps)) {
     status(t('클립 안에 재생 위치를 놓고 분할하세요.'));
     return;
   }

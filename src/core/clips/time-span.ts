@@ -88,6 +88,20 @@ export function leavesFrames(time: number, { start, end }: Span, fps: number): b
   return first < cut && cut < last;
 }
 
+/** At another frame rate spans begin and end between two frames: one that lies beside others on the nearest meets them. */
+export function besideOthers(span: Span, others: readonly Span[], slack: number): Span {
+  const nearest = (edge: keyof Span, theirs: keyof Span) => {
+    let found = span[edge];
+    let least = slack;
+    for (const other of others) {
+      const distance = Math.abs(other[theirs] - span[edge]);
+      if (distance < least) [found, least] = [other[theirs], distance];
+    }
+    return found;
+  };
+  return { start: nearest('start', 'end'), end: nearest('end', 'start') };
+}
+
 /**
  * Writes a new time into a range. Only a range that starts before the timeline carries the flag that allows
  * it, and a start that misses 0 by a rounding error is 0. An effect shows the same part of its motion, faster or slower.

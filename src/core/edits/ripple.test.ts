@@ -80,6 +80,19 @@ describe('ripple delete', () => {
     expect(project.tracks![1]!.effectTracks![0]!.effects[0]).toMatchObject({ start: 2, end: 3 });
   });
 
+  // What is put behind a clip begins on the frame nearest to its end, which may lie between two.
+  it.each([42.4, 41.6, 41.5])('lets clips meet that lie beside one which ends after %f frames', (end) => {
+    const project = (): Project =>
+      testProject([clip('a', 't', 0, end / 24), clip('b', 't', 42 / 24, 4), clip('c', 't', 4, 5)], {
+        fps: 24,
+      });
+    const inFrames = (edited: Project) =>
+      Object.entries(starts(edited)).map(([id, start]) => `${id} ${(start * 24).toFixed(1)}`);
+    expect(inFrames(rippleDelete(project(), ['a']))).toEqual(['b 0.0', 'c 54.0']);
+    expect(inFrames(rippleDelete(project(), ['b']))).toEqual(['a 0.0', `c ${end.toFixed(1)}`]);
+    expect(inFrames(rippleDelete(project(), ['a', 'b']))).toEqual(['c 0.0']);
+  });
+
   it('changes nothing when a clip would leave its scene', () => {
     const scene = { id: 's', name: 'S', start: 3, end: 6 };
     const project = testProject([clip('a', 't', 0, 2), clip('b', 't', 3, 6, { sceneId: 's' })], {
@@ -160,6 +173,14 @@ describe('a frame hold', () => {
       [expect.stringMatching(/^r--p/), 'right', 5.5, 7.5],
       ['s', 'b', 7.5, 8.5],
     ]);
+  });
+
+  it('moves the next clip on, also if that begins a little before the end of the film', () => {
+    const edited = testProject([clip('a', 't', 0, 42.4 / 24, { video }), clip('b', 't', 42 / 24, 4)], {
+      fps: 24,
+    });
+    insertHold(edited, 'a', 1, 1, ids);
+    expect(starts(edited).b).toBe(66 / 24);
   });
 
   it('shows the picture as the clip shows it at that moment', () => {

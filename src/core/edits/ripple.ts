@@ -9,10 +9,12 @@ import { picturesOf } from '../clips/own-sounds.ts';
 import { isAudioSource, normalizeVideo, pictureTime } from '../clips/playback.ts';
 import { withProjectIndex } from '../clips/project-index.ts';
 import {
+  besideOthers,
   clipSpan,
   framesInto,
   growProject,
   isCutBy,
+  leastOverlap,
   projectSeconds,
   SAME_TIME,
   type Span,
@@ -96,18 +98,23 @@ export function rippleShifts(
   const extra = alsoTracks === 'all' ? null : new Set(alsoTracks);
   const shifts: Shift[] = [];
   const staying = project.layers.filter((clip) => !clip.groupId && !wanted.has(clip.id));
-  const taken = occupiedTime(spans);
-  const secondsBefore = coveredSeconds(spans);
-  for (const clip of staying) {
+  const following = staying.filter((clip) => {
     const track = clipTrackId(clip);
-    if (!own.has(track) && extra && !extra.has(track)) continue;
+    return own.has(track) || !extra || extra.has(track);
+  });
+  const least = leastOverlap(project);
+  const others = following.map((clip) => clipSpan(clip, MAX_SECONDS));
+  const gone = spans.map((span) => besideOthers(span, others, least));
+  const taken = occupiedTime(gone);
+  const secondsBefore = coveredSeconds(gone, least);
+  for (const clip of following) {
     const start = clipStart(clip);
     const crosses = overlapEnd(taken, { start, end: clipEnd(clip) }) !== null;
-    if (crosses && !own.has(track)) throw crossing(clip);
+    if (crosses && !own.has(clipTrackId(clip))) throw crossing(clip);
     const seconds = secondsBefore(start + SAME_TIME);
     if (seconds) shifts.push({ clip, delta: -seconds });
   }
-  assertNoCollision(staying, shifts);
+  assertNoCollision(staying, shifts, least);
   return shifts;
 }
 
@@ -117,16 +124,16 @@ function crossing(clip: Layer): Error {
 
 /**
  * Tells how long all spans that end before a time are together. Where they overlap, as a video and its sound
- * do, time counts once.
+ * do, time counts once. What lies between two of them counts, too, if it is shorter than `slack`.
  */
-function coveredSeconds(spans: readonly Span[]): (time: number) => number {
+function coveredSeconds(spans: readonly Span[], slack: number): (time: number) => number {
   const sorted = spans.toSorted((a, b) => a.end - b.end);
   /** What the spans so far cover, in pieces that don't touch. */
   const pieces: Span[] = [];
   let seconds = 0;
   const totals = sorted.map(({ start, end }) => {
     let first = start;
-    while (pieces.length && pieces.at(-1)!.end >= start) {
+    while (pieces.length && pieces.at(-1)!.end > start - slack) {
       const piece = pieces.pop()!;
       seconds -= piece.end - piece.start;
       first = Math.min(first, piece.start);
@@ -140,7 +147,7 @@ function coveredSeconds(spans: readonly Span[]): (time: number) => number {
 }
 
 /** A clip that crosses a span on another track stays behind, and later clips must not slide onto it. */
-function assertNoCollision(clips: readonly Layer[], shifts: readonly Shift[]): void {
+function assertNoCollision(clips: readonly Layer[], shifts: readonly Shift[], least: number): void {
   const deltas = new Map(shifts.map(({ clip, delta }) => [clip, delta]));
   const last = new Map<string, Layer>();
   for (const clip of clips.toSorted((a, b) => clipStart(a) - clipStart(b))) {
@@ -148,8 +155,8 @@ function assertNoCollision(clips: readonly Layer[], shifts: readonly Shift[]): v
     const moved = (other: Layer) => deltas.get(other) ?? 0;
     if (
       before &&
-      clipStart(clip) >= clipEnd(before) - SAME_TIME &&
-      clipStart(clip) + moved(clip) < clipEnd(before) + moved(before) - SAME_TIME
+      clipStart(clip) > clipEnd(before) - least &&
+      clipStart(clip) + moved(clip) < clipEnd(before) + moved(before) - least
     ) {
       throw crossing(before);
     }
@@ -270,7 +277,7 @@ export function insertHold(
         !other.groupId &&
         !staying?.has(other.id) &&
         clipTrackId(other) === clipTrackId(clip) &&
-        clipStart(other) >= oldEnd - SAME_TIME,
+        clipStart(other) > oldEnd - leastOverlap(copy),
     );
     const moving = new Set([clip, ...later]);
     const heard = sounds

@@ -6,6 +6,7 @@ import { MAX_SECONDS } from '../../base/limits.ts';
 import { clipTrackId } from '../../clips/clips.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
 import {
+  besideOthers,
   clipSpan,
   growProject,
   leastOverlap,
@@ -245,21 +246,9 @@ export function sceneTimelineProject(project: Project, id: string | null | undef
   return { ...project, layers, tracks };
 }
 
-/** At another frame rate scenes begin and end between two frames: one that comes beside them on the nearest meets them. */
-export function besideScenes(project: Project, { start, end }: Span): Span {
-  const slack = leastOverlap(project);
-  const { scenes = [] } = project;
-  const near = (time: number, edges: number[]) => edges.find((edge) => Math.abs(edge - time) < slack) ?? time;
-  return {
-    start: near(
-      start,
-      scenes.map((scene) => scene.end),
-    ),
-    end: near(
-      end,
-      scenes.map((scene) => scene.start),
-    ),
-  };
+/** Where a scene lies that comes beside others: it meets them. */
+export function besideScenes(project: Project, span: Span): Span {
+  return besideOthers(span, project.scenes ?? [], leastOverlap(project));
 }
 
 /** Where a scene goes that is added at the playhead. */

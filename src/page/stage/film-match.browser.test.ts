@@ -1,6 +1,12 @@
-/** What the person sees on the stage is what the film shows: clips of every kind, none selected, changed in many ways. */
+/**
+ * What the person sees on the stage is what the film shows: clips of every kind, none selected, changed in many ways. It stays that
+ * on a larger canvas.
+ */
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { randomSource } from '#core/document/testing.ts';
+import { randomSource, testProject } from '#core/document/testing.ts';
+import { copyClips, pasteClips } from '#core/edits/clipboard.ts';
+import { reframeProject } from '#core/edits/reframe.ts';
+import { reframeProject as resizeCanvas } from '#core/edits/resize-canvas.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { DEFAULT_LAMP } from '#core/effects/looks/lamp.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
@@ -8,10 +14,12 @@ import { normalizeText } from '#core/graphics/text/text.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
 import { forgetMedia } from '#core/media/media-store.ts';
 import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
-import type { Layer, Placement } from '#core/records/project.ts';
+import type { Layer, Placement, Project, Size } from '#core/records/project.ts';
 import '../draw/fonts.css';
 import { loadTextFonts } from '../draw/fonts.ts';
 import { CANVAS, exportedPixels, painted } from '../editors/testing.ts';
+import { renderFrames } from '../export/frame-renderer.ts';
+import type { View } from '../gpu/scene-painter.ts';
 import { runWithFiles } from '../media/engine.ts';
 import { importMedia } from '../media/import-media.ts';
 import { type Panels, panels } from '../session/panels.ts';
@@ -170,3 +178,52 @@ test('the stage shows the film, whatever looks and effects its clips have', asyn
   }
   expect(found).toEqual([]);
 }, 600_000);
+
+/** Pixels of some 300,000. Wide blurs have slightly other edges at another size. */
+const SOFT = 1500;
+
+/** What gives a film twice as many pixels, and changes nothing else. */
+const enlarge: Record<string, (film: Project, canvas: Size) => Project> = {
+  'its canvas gets larger': (film, canvas) => resizeCanvas(film, { ...canvas, fps: film.fps }).project,
+  'an agent gives it another frame': (film, canvas) => reframeProject(film, canvas).project,
+  'it is pasted into a larger project': (film, canvas) => {
+    const project = testProject([], { ...canvas, fps: film.fps });
+    const copied = copyClips(
+      film,
+      film.layers.map(({ id }) => id),
+    )!;
+    pasteClips(project, copied, copied.origin);
+    return project;
+  },
+};
+
+test.each(Object.keys(enlarge))(
+  'a film looks the same, only larger, when %s',
+  async (name) => {
+    const found: string[] = [];
+    for (let run = 0; run < Number(VITE_RUNS); run++) {
+      const seed = Number(VITE_SEED) + run;
+      const random = randomSource(seed);
+      const { layers, more } = anyFilm(random, { picture: cutOut(100), film });
+      // These also turn a picture, which must not turn further.
+      const isKept = ({ effect }: EffectSegment) => effect.preset !== 'float' && effect.preset !== 'shake';
+      for (const layer of layers) layer.effects = layer.effects!.filter(isKept);
+      const before = openProject(layers, more, installed);
+      for (const { text } of before.layers) if (text) await loadTextFonts(text);
+      const [width, height] = [2 * more.width, 2 * more.height];
+      const frame = random.integer(more.durationInFrames);
+      const pixels = async (project: Project, view?: View) => {
+        const canvas = new OffscreenCanvas(width, height);
+        const [png] = await renderFrames(project, [frame], { view, canvas });
+        const context = new OffscreenCanvas(width, height).getContext('2d')!;
+        context.drawImage(await createImageBitmap(png!), 0, 0);
+        return context.getImageData(0, 0, width, height);
+      };
+      const wanted = await pixels(before, { scale: 2, x: 0, y: 0 });
+      const difference = differentInside(wanted, await pixels(enlarge[name]!(before, { width, height })));
+      if (difference > SOFT) found.push(`seed ${seed}, frame ${frame}: ${difference}`);
+    }
+    expect(found).toEqual([]);
+  },
+  600_000,
+);

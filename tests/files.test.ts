@@ -506,7 +506,11 @@ test('pictures whose files got another shape have that also in the library and i
   const files = Object.fromEntries(
     ['shown', 'listed', 'undone'].map((name) => [`${name}.png`, picture(name)]),
   );
-  const folder = { 'project.vimbrel': project, 'history.json': history, ...files };
+  const index = { assets: [null, { path: 'undone.png', size: 1 }] };
+  const folder = {
+    ...{ 'project.vimbrel': project, 'history.json': history },
+    ...{ 'media.index.json': index, ...files },
+  };
   await writeFolder(page, workshop.write(folder, 'reshaped'), 'Trip');
   await chooseFolder(page, 'Trip');
   await page.keyboard.press('Control+o');

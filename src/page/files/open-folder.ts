@@ -1,7 +1,9 @@
 /** Opens a project that lies in a folder with its media beside it. The folder stays the project's place. */
 import { openSoundForm } from '#core/agent/salvaged-form.ts';
+import { isRecord } from '#core/base/checks.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { damageNote } from '#core/document/salvage.ts';
+import { MEDIA_INDEX_FILE } from '#core/files/media-index.ts';
 import {
   HISTORY_FILE,
   historyFileOf,
@@ -77,7 +79,7 @@ async function openFrom(
   const media = createFolderMedia(folder);
   for (const path of localSources(project)) await media.register(path, { mayLack: true });
   const history = await readHistory(folder, file.name, media);
-  await measurePictures(media.paths.keys());
+  await measurePictures(await sinceSaved(folder, media.paths));
   const written = media.bring(project);
   await coverFiles(media.missing, [written, ...(history?.entries ?? [])] as Partial<Project>[]);
   const complete = (state: StoredProject) => completeSavedProject(state, media);
@@ -95,6 +97,20 @@ async function openFrom(
   session.projectNameIsDefault = project.name === undefined;
   markSaved();
   return { mended: damaged, isRefused: media.isRefused };
+}
+
+/** The media that aren't as long as when the folder was saved: of all others its documents know the size. */
+async function sinceSaved(
+  folder: FileSystemDirectoryHandle,
+  paths: ReadonlyMap<string, string>,
+): Promise<string[]> {
+  const index: unknown = await fileInFolder(folder, MEDIA_INDEX_FILE)
+    .then((handle) => handle.getFile())
+    .then(async (file) => JSON.parse(await file.text()))
+    .catch(() => null);
+  const listed: unknown[] = isRecord(index) && Array.isArray(index.assets) ? index.assets : [];
+  const sizes = new Map(listed.filter(isRecord).map(({ path, size }) => [path, size]));
+  return [...paths].flatMap(([source, path]) => (mediaSize(source) === sizes.get(path) ? [] : source));
 }
 
 type FolderMedia = ReturnType<typeof createFolderMedia>;

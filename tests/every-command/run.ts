@@ -113,7 +113,8 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
   let from = anyProject();
   for (let round = 1; mayGoOn(round - 1); round++) {
     const file = join(folder, `Project ${round}${workplace.typeAfter(from)}`);
-    const ending = options.ending ?? ENDINGS[(round - 1) % ENDINGS.length]!;
+    // A short run doesn't come to all of them.
+    const ending = options.ending ?? ENDINGS[(seed + round - 2) % ENDINGS.length]!;
     const outcome = await workplace.play(
       { from, file, ending },
       anyCommands(ending === 'undone' ? UNDONE : count, {

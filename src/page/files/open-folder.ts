@@ -24,6 +24,7 @@ import type { Project } from '#core/records/project.ts';
 import { measurePictures } from '../media/decode.ts';
 import { isReadable } from '../media/kept-files.ts';
 import { goneFile } from '../media/known-file.ts';
+import { mapMedia } from '../media/media-tasks.ts';
 import { markSaved } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
@@ -77,7 +78,7 @@ async function openFrom(
   const { file, project } = await selectedProjectDocument(folder, chosen, handle);
   refuseWebAddresses(project);
   const media = createFolderMedia(folder);
-  for (const path of localSources(project)) await media.register(path, { mayLack: true });
+  await media.register(localSources(project), { mayLack: true });
   const history = await readHistory(folder, file.name, media);
   await measurePictures(await sinceSaved(folder, media.paths));
   const written = media.bring(project);
@@ -122,17 +123,21 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
   const missing = new Map<string, Blob>();
   let isRefused = false;
 
-  /** One that is missing, or on a disk that fails, keeps its place until it is back. */
-  async function register(path: string, { mayLack }: { mayLack: boolean }): Promise<void> {
-    if (sources.has(path)) return;
-    const file = await readFile(path, mayLack);
-    const isThere = await isReadable(file);
-    // An undo step is left out without it.
-    if (!isThere && !mayLack) return;
-    const source = isThere ? await registerPacked(file) : registerMedia(file);
-    if (!isThere) missing.set(source, file);
-    sources.set(path, source);
-    linkPath(paths, source, path);
+  /** What is missing, or on a disk that fails, keeps its place until it is back. Without `mayLack` it is left out. */
+  async function register(wanted: Iterable<string>, { mayLack }: { mayLack: boolean }): Promise<void> {
+    const added = [...wanted].filter((path) => !sources.has(path));
+    // Each file answers late while the browser copies those of the project before.
+    const files = await mapMedia(added, async (path) => {
+      const file = await readFile(path, mayLack).catch(() => null);
+      return { path, file, isThere: file !== null && (await isReadable(file)) };
+    });
+    for (const { path, file, isThere } of files) {
+      if (!file || !(isThere || mayLack)) continue;
+      const source = isThere ? await registerPacked(file) : registerMedia(file);
+      if (!isThere) missing.set(source, file);
+      sources.set(path, source);
+      linkPath(paths, source, path);
+    }
   }
 
   async function readFile(path: string, mayLack: boolean): Promise<Blob> {
@@ -184,7 +189,7 @@ async function readHistory(
     const saved = soundHistory(JSON.parse(await file.text()));
     // A whole drive may be missing, and bring back what only undo steps show as well.
     const mayLack = media.missing.size > 0;
-    for (const path of localSources({}, saved)) await media.register(path, { mayLack }).catch(() => {});
+    await media.register(localSources({}, saved), { mayLack });
     const history = soundHistory(saved, (source) => isForeignSource(source) || media.has(source));
     return history && { ...history, entries: history.entries.map(media.bring) };
   } catch {

@@ -334,6 +334,20 @@ test('a film is trimmed, sped up and panned as it is typed and dragged, in one u
   for (let step = 0; step < 2; step++) await page.click('#undo');
   expect(await values()).toEqual(['1', '8', '0']);
 
+  // Escape takes back what is typed, or slid to.
+  await page.click('#videoSpeed');
+  await page.keyboard.type('3');
+  await page.keyboard.press('Escape');
+  await page.hover('#videoTrimEnd');
+  await page.mouse.down();
+  await page.hover('#videoTrimStart');
+  expect(await values()).not.toEqual(['1', '8', '0']);
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  expect(await values()).toEqual(['1', '8', '0']);
+  // An edit would have ended what can be redone.
+  expect(await page.getAttribute('#redo', 'aria-disabled')).not.toBe('true');
+
   // Another film that is picked with it gets its own speed back, too.
   const barOf = (id: string) => page.locator(`.timeline-bar[data-layer-id="${id}"]`).first();
   await barOf('faster').click();

@@ -55,17 +55,20 @@ function change({ id }: PlayingClip, patch: VideoPatch): void {
 
 type NumberKey = 'start' | 'end' | 'speed' | 'volume' | 'pan' | 'fadeIn' | 'fadeOut' | 'pitch';
 
+const playedValue = (key: NumberKey) => (clip: PlayingClip) => playedVideo(session.state, clip)[key];
+
 const number = (id: string, key: NumberKey, initial?: number): NumberField<PlayingClip> => ({
   ...{ id, initial },
   // The model knows what fits, and says why another value doesn't.
   limits: [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY],
-  stored: (clip) => playedVideo(session.state, clip)[key],
+  stored: playedValue(key),
   write: (clip, value) => change(clip, { [key]: key === 'end' ? typedEnd(clip.video, value) : value }),
 });
 
 /** A slider whose edge the stage shows while it moves. */
 const trim = (id: string, edge: 'start' | 'end'): NumberField<PlayingClip> => ({
   id,
+  stored: playedValue(edge),
   write(clip, value) {
     change(clip, { [edge]: value });
     const now = videoClip()!;

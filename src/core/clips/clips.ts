@@ -1,6 +1,5 @@
 /** Single clips on their tracks: what they are, when they end, and moving, copying and retiming them. */
 
-import { roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { listsBy } from '../base/lists-by.ts';
@@ -11,7 +10,9 @@ import { derivedName, withName } from './names.ts';
 import { isAudioSource, normalizeVideo, videoSample } from './playback.ts';
 import {
   clipSpan,
+  frameTime,
   leastOverlap,
+  nearestFrame,
   projectSeconds,
   SAME_TIME,
   type Span,
@@ -97,7 +98,7 @@ export function fitClipRange(
   fps: number,
   mode: 'move' | 'end' = 'move',
 ): TimeRange {
-  const frame = (time: number) => Math.round(time * fps);
+  const frame = (time: number) => nearestFrame(time, fps);
   const start = frame(clipStart(clip));
   const end = frame(clipEnd(clip, seconds));
   let before = 0;
@@ -158,7 +159,7 @@ export function duplicateVideoClip(clip: Layer, at: number, fps: number, id: str
   const { partOf: _, ...alone } = clone(clip);
   const copy = withName({ ...alone, id }, derivedName(clip, 'copy'));
   if (copy.video) copy.video = { ...normalizeVideo(copy.video), loop: false, oneShot: true };
-  const moved = moveVideoClip(copy, roundTo(at, fps));
+  const moved = moveVideoClip(copy, frameTime(at, fps));
   const { start, end } = moved.timing!;
   moved.timing = timeRange(start, Math.min(MAX_SECONDS, end!));
   if (moved.timing.end! <= start) throw new Error(t('클립을 놓을 공간이 없습니다.'));

@@ -44,6 +44,11 @@ export function nearestFrame(seconds: number, fps: number): number {
   return Math.floor(inFrames(seconds, fps) + 0.5 + SAME_FRAME) + 0;
 }
 
+/** The time of the nearest frame, on which edits put what they are given a time for. */
+export function frameTime(seconds: number, fps: number): number {
+  return nearestFrame(seconds, fps) / fps;
+}
+
 /** How many frames after its start a clip is at a frame of the project. It may start between two frames. */
 export function framesInto({ timing }: Pick<Layer, 'timing'>, frame: number, fps: number): number {
   return frame - inFrames(timing?.start ?? 0, fps);
@@ -56,6 +61,17 @@ export function middleOfFrame(frame: number, fps: number): number {
 
 export function projectSeconds(project: Pick<Project, 'durationInFrames' | 'fps'>): number {
   return project.durationInFrames / project.fps;
+}
+
+/** The frames of a project that an export writes: `first`, and how many. Of the shortest range it is the nearest one. */
+export function exportedFrames(project: Pick<Project, 'fps' | 'durationInFrames' | 'output'>): {
+  first: number;
+  count: number;
+} {
+  const { fps, durationInFrames, output } = project;
+  const first = Math.min(nearestFrame(output?.start ?? 0, fps), durationInFrames - 1);
+  const end = nearestFrame(output?.end ?? durationInFrames / fps, fps);
+  return { first, count: Math.max(1, end - first) };
 }
 
 /** A clip without a range lasts from 0 to the end of the project, whose length is `seconds`. */

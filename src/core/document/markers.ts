@@ -1,6 +1,7 @@
 /** Points in time that a person or an agent notes on the ruler. They never show in a frame. */
 import { isId, isNumberIn, isRecord, roundTo } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
+import { nearestFrame } from '../clips/time-span.ts';
 import { idText } from '../records/diagnostics.ts';
 import type { Marker, Project } from '../records/project.ts';
 
@@ -86,15 +87,15 @@ function findMarker(project: Project, id: string): Marker {
   return marker;
 }
 
-/** The next or previous marker. One within half a frame of the time counts as being there already. */
+/** The next or previous marker. One on the frame of the time counts as being there already. */
 export function neighborMarker(
   markers: readonly Marker[] | undefined,
   time: number,
   dir: number,
   fps = 30,
 ): Marker | undefined {
-  const near = 0.5 / fps;
+  const now = nearestFrame(time, fps);
   return dir > 0
-    ? markers?.find((marker) => marker.time > time + near)
-    : markers?.findLast((marker) => marker.time < time - near);
+    ? markers?.find((marker) => nearestFrame(marker.time, fps) > now)
+    : markers?.findLast((marker) => nearestFrame(marker.time, fps) < now);
 }

@@ -9,7 +9,14 @@ import { MAX_SECONDS } from '../base/limits.ts';
 import { clipKind, clipsByTrack, clipTrackId, trackKind } from '../clips/clips.ts';
 import { nameFields } from '../clips/names.ts';
 import { playedStretch } from '../clips/playback.ts';
-import { clipSpan, growProject, leastOverlap, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import {
+  clipSpan,
+  frameTime,
+  growProject,
+  leastOverlap,
+  projectSeconds,
+  SAME_TIME,
+} from '../clips/time-span.ts';
 import { GROUP_SOURCE, isGroup, trackParentId } from '../document/group-model.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import { t } from '../language/i18n.ts';
@@ -73,7 +80,7 @@ export function createAssetPlacementPreview(project: Project): PlacementPreview 
 }
 
 function placementTime(time: number, fps: number): number {
-  const at = Math.max(0, Math.round(time * fps) / fps);
+  const at = Math.max(0, frameTime(time, fps));
   if (at < MAX_SECONDS) return at;
   throw new Error(outOfTime());
 }

@@ -1,6 +1,5 @@
 /** Cutting clips: splitting them in two and trimming their edges. */
 
-import { roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
@@ -9,10 +8,10 @@ import { derivedName, withName } from '../clips/names.ts';
 import { normalizeVideo, passSeconds, soundSeconds } from '../clips/playback.ts';
 import {
   clipSpan,
+  frameTime,
   inFrames,
   isCutBy,
   leavesFrames,
-  nearestFrame,
   SAME_TIME,
   timeRange,
 } from '../clips/time-span.ts';
@@ -97,7 +96,7 @@ export function sliceClip(
 ): Layer {
   const video = normalizeVideo(clip.video);
   const length = clipEnd(clip) - clipStart(clip);
-  const [cutFrom, cutTo, start] = [roundTo(from, fps), roundTo(to, fps), roundTo(at, fps)];
+  const [cutFrom, cutTo, start] = [frameTime(from, fps), frameTime(to, fps), frameTime(at, fps)];
   if (video.loop) throw new Error(t('반복을 끈 뒤 영상 구간 안에서 분할하세요.'));
   if (cutTo <= cutFrom) throw new Error(t('클립 안에 재생 위치를 놓고 분할하세요.'));
   const part: Layer = { ...clone(clip), id, timing: timeRange(start, start + (cutTo - cutFrom)) };
@@ -126,7 +125,7 @@ export function frameToCut(clip: Layer, time: number, fps: number): number {
   if (!leavesFrames(time, clipSpan(clip, MAX_SECONDS), fps)) {
     throw new Error(t('클립 안에 재생 위치를 놓고 분할하세요.'));
   }
-  return nearestFrame(time, fps) / fps;
+  return frameTime(time, fps);
 }
 
 /** Cuts a clip in two just at a time, which may lie between two frames. */
@@ -175,7 +174,7 @@ export function trimVideoClip(clip: Layer, edge: 'start' | 'end', time: number, 
   const start = clipStart(clip);
   const end = clipEnd(clip);
   const frame = 1 / fps;
-  const wanted = nearestFrame(time, fps) / fps;
+  const wanted = frameTime(time, fps);
   const held = freeze !== undefined;
   if (edge === 'start') {
     // What is seen more than once stays whole: the clip only repeats it for longer or shorter.

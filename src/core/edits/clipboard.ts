@@ -1,6 +1,5 @@
 /** Copying and pasting clips. Their effect ranges go with them. */
 
-import { roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import type { Size } from '../base/geometry.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
@@ -10,8 +9,8 @@ import { withinReach } from '../clips/placement.ts';
 import { trackById, withProjectIndex } from '../clips/project-index.ts';
 import {
   clipSpan,
+  frameTime,
   growProject,
-  nearestFrame,
   projectSeconds,
   SAME_TIME,
   type Span,
@@ -205,7 +204,7 @@ export function pasteClipsInto(
   const { clips, origin, emptyTracks, canvas, fonts, luts } = payload;
   const ids = new Map(clips.map(({ layer }) => [layer.id, `layer-${crypto.randomUUID()}`]));
   const containers = new Set(clips.filter(({ layer }) => isGroup(layer)).map(({ layer }) => layer.id));
-  const parts = pastedTracks(project, clips, Math.max(0, roundTo(at, project.fps)) - origin);
+  const parts = pastedTracks(project, clips, Math.max(0, frameTime(at, project.fps)) - origin);
   // Groups always bring tracks of their own.
   if (!containers.size) {
     const chosen = parts.size === 1 ? chosenTrack(project, target, clips[0]!.layer) : undefined;
@@ -330,7 +329,7 @@ function freeShift(project: Project, parts: readonly PastedTrack[]): number | nu
       if (end !== null) need = Math.max(need, end - range.start);
     }
     if (need === -Infinity) return shift;
-    shift = nearestFrame(need, fps) / fps;
+    shift = frameTime(need, fps);
     if (pairs.some(({ range }) => range.end + shift > MAX_SECONDS)) return null;
   }
   return null;

@@ -7,7 +7,7 @@ import { newId } from '../base/ids.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipKind, clipsByTrack, trackKind } from '../clips/clips.ts';
 import { nameFields } from '../clips/names.ts';
-import { clipSpan, inFrames, projectSeconds } from '../clips/time-span.ts';
+import { clipSpan, nearestFrame, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { outOfTime, type PlacementPlan } from './asset-placement.ts';
@@ -38,11 +38,11 @@ export function planGeneratedPlacement(
 ): GeneratedPlan {
   const { fps, output = { start: 0, end: projectSeconds(project) } } = project;
   const last = Math.floor(MAX_SECONDS * fps);
-  const at = Math.min(last - 1, Math.max(0, Math.round(time * fps)));
+  const at = Math.min(last - 1, Math.max(0, nearestFrame(time, fps)));
   const span = Math.max(1, Math.round(seconds * fps));
   if (!Number.isSafeInteger(at) || !Number.isFinite(span) || seconds <= 0) throw new Error(outOfTime());
 
-  const shown: Slot = [Math.round(output.start * fps), Math.round(output.end * fps)];
+  const shown: Slot = [nearestFrame(output.start, fps), nearestFrame(output.end, fps)];
   const bounds: Slot = at >= shown[0] && at < shown[1] ? shown : [0, last];
   const isCovered = createCoverTest(project, output.end);
   const best = tracksWithRoom(project)
@@ -95,7 +95,7 @@ function createCoverTest({ tracks = [], layers, fps }: Project, openEnd: number)
 function takenFrames(clips: readonly Layer[], fps: number, openEnd: number): Slot[] {
   return clips.map((clip) => {
     const { start, end } = clipSpan(clip, openEnd);
-    return [Math.floor(inFrames(start, fps)), Math.ceil(inFrames(end, fps))];
+    return [nearestFrame(start, fps), nearestFrame(end, fps)];
   });
 }
 

@@ -5,7 +5,7 @@ import { MAX_SECONDS } from '../base/limits.ts';
 import { clipKind, clipTrackId, moveVideoClip, trackKind } from '../clips/clips.ts';
 import { nameFields } from '../clips/names.ts';
 import { trackById } from '../clips/project-index.ts';
-import { growProject, projectSeconds, timeRange } from '../clips/time-span.ts';
+import { growProject, nearestFrame, projectSeconds, timeRange } from '../clips/time-span.ts';
 import { groupParent, trackParentId } from '../document/group-model.ts';
 import { assertScenes } from '../document/scene-model.ts';
 import { t } from '../language/i18n.ts';
@@ -51,7 +51,7 @@ export function moveClipToTrack(
 
   for (const { lane, segment } of ranges) lane.effects = lane.effects.filter((range) => range !== segment);
   moved.trackId = target.id;
-  const frame = (time: number) => Math.round(time * copy.fps);
+  const frame = (time: number) => nearestFrame(time, copy.fps);
   for (const { lane, segment, start: wanted, end } of ranges) {
     const { segment: placed } = placeEffect(copy, moved, segment.effect, {
       at: wanted,

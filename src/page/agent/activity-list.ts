@@ -75,7 +75,7 @@ function seekAction(seconds: number): NonNullable<AgentActivity['action']> {
   return {
     label: t('이 위치로 이동'),
     run() {
-      seekTo(Math.round(seconds * session.state.fps));
+      seekTo(seconds * session.state.fps);
       panels.timeline?.revealPlayhead();
     },
   };

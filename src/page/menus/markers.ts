@@ -3,6 +3,7 @@
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { textStart } from '#core/base/text-start.ts';
 import { clipEnd, clipStart, clipTrackId, moveVideoClip } from '#core/clips/clips.ts';
+import { frameTime } from '#core/clips/time-span.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { addMarker, editMarker, MAX_MARKER_NAME, removeMarker } from '#core/document/markers.ts';
 import { trackIsFree } from '#core/edits/track-room.ts';
@@ -84,7 +85,7 @@ function moveClipTo(time: number): void {
   if (isGroup(clip)) throw new Error(t('그룹은 마커로 옮길 수 없습니다.'));
   const { state } = session;
   const seconds = sceneSeconds();
-  const start = Math.round(time * state.fps) / state.fps;
+  const start = frameTime(time, state.fps);
   const end = start + clipEnd(clip, seconds) - clipStart(clip);
   const isFree = trackIsFree(state, clipTrackId(clip), { start, end }, [clip.id]);
   if (!isFree || end > MAX_SECONDS) throw new Error(t('그 자리에 다른 클립이 있어 옮길 수 없습니다.'));
@@ -96,7 +97,7 @@ function moveClipTo(time: number): void {
 function rulerTime(ruler: Element, clientX: number): number {
   const { left, width } = ruler.getBoundingClientRect();
   const { fps } = session.state;
-  return Math.max(0, Math.round(((clientX - left) / width) * timelineSeconds() * fps) / fps);
+  return Math.max(0, frameTime(((clientX - left) / width) * timelineSeconds(), fps));
 }
 
 /** What a marker does with the keys while it has the focus. Its menu opens as any other's. */

@@ -1,5 +1,5 @@
 /** Times as people read them. */
-import type { Span } from '#core/clips/time-span.ts';
+import { nearestFrame, type Span } from '#core/clips/time-span.ts';
 import { dateLocale, t } from '#core/language/i18n.ts';
 import { session } from './session.ts';
 
@@ -25,7 +25,7 @@ export function namesakeTimes(one: Named, all: readonly Named[]): { description?
 
 /** "1.50초(45프레임)" */
 export function timeLabel(seconds: number): string {
-  return t('{0}초({1}프레임)', seconds.toFixed(2), Math.round(seconds * session.state.fps));
+  return t('{0}초({1}프레임)', seconds.toFixed(2), nearestFrame(seconds, session.state.fps));
 }
 
 /** "3.30s · #99": a frame as agents and people name it to each other. */

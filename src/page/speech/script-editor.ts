@@ -153,7 +153,7 @@ export function installScriptEditor(): ClipDialog {
     const line = script?.lines[index];
     if (!button || !script || !line || !clip) return;
     if (button.matches('.cue-time')) {
-      seekTo(Math.round(timeOf(line, clip) * session.state.fps));
+      seekTo(timeOf(line, clip) * session.state.fps);
       listening.player.play(clip.src, line.from, line.to);
       return;
     }

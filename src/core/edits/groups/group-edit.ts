@@ -1,6 +1,6 @@
 /** Making a group of clips and cutting one in two. */
 
-import { isId, roundTo } from '../../base/checks.ts';
+import { isId } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
 import { canvasConfig } from '../../clips/canvas.ts';
@@ -8,6 +8,7 @@ import { clipTrackId } from '../../clips/clips.ts';
 import { partAt } from '../../clips/content.ts';
 import {
   clipSpan,
+  frameTime,
   growProject,
   isCutBy,
   projectSeconds,
@@ -161,7 +162,7 @@ function groupRange(
 ): Span {
   const seconds = projectSeconds(project);
   const spans = members.map((clip) => clipSpan(clip, seconds));
-  const range = { start: Math.max(0, roundTo(start, project.fps)), end: 0 };
+  const range = { start: Math.max(0, frameTime(start, project.fps)), end: 0 };
   range.end = range.start + duration;
   if (spans.length) {
     range.start = Math.min(...spans.map((span) => span.start));
@@ -215,7 +216,7 @@ export function splitGroup(
   return transact(
     project,
     (copy) => {
-      const cut = roundTo(time, copy.fps);
+      const cut = frameTime(time, copy.fps);
       const group = copy.layers.find((layer) => isGroup(layer) && layer.id === id);
       const { start, end } = clipSpan(group ?? {}, projectSeconds(copy));
       if (!group || !isCutBy(cut, { start, end })) throw new Error('Place the playhead inside the group');

@@ -1,6 +1,5 @@
 /** Adding, changing, moving and removing scenes, and what they mean for edits of their clips. */
 
-import { roundTo } from '../../base/checks.ts';
 import { setOwn } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
 import { clipTrackId } from '../../clips/clips.ts';
@@ -8,6 +7,7 @@ import { withProjectIndex } from '../../clips/project-index.ts';
 import {
   besideOthers,
   clipSpan,
+  frameTime,
   growProject,
   leastOverlap,
   projectSeconds,
@@ -253,7 +253,7 @@ export function besideScenes(project: Project, span: Span): Span {
 
 /** Where a scene goes that is added at the playhead. */
 export function newSceneRange(project: Project, time: number): Span {
-  const playhead = Math.max(0, roundTo(time, project.fps));
+  const playhead = Math.max(0, frameTime(time, project.fps));
   const { start } = besideScenes(project, { start: playhead, end: playhead });
   const scenes = project.scenes ?? [];
   if (scenes.some((scene) => scene.start <= start && start < scene.end - SAME_TIME)) {

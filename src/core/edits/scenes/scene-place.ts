@@ -6,6 +6,7 @@ import { textStart } from '../../base/text-start.ts';
 import { clipTrackId } from '../../clips/clips.ts';
 import {
   clipSpan,
+  frameTime,
   growProject,
   nearestFrame,
   projectSeconds,
@@ -40,7 +41,7 @@ export function sceneSeconds(scene: Project, fps: number): number {
 /** When a library scene lies on the timeline that is put there at a time in seconds. It throws where another one lies. */
 export function sceneLanding(project: Project, scene: Project, at: number): Span {
   const { fps } = project;
-  const start = Math.max(0, nearestFrame(at, fps) / fps);
+  const start = Math.max(0, frameTime(at, fps));
   const span = besideScenes(project, { start, end: start + sceneSeconds(scene, fps) });
   if (project.scenes?.some((other) => spansOverlap(other, span))) throw new Error('Scenes cannot overlap');
   return span;
@@ -62,7 +63,7 @@ export function placeSceneAsset(
     const bounds = fitOntoCanvas(nested, asset!, copy);
 
     const frame = 1 / copy.fps;
-    const quantise = (time: number) => nearestFrame(time, copy.fps) / copy.fps;
+    const quantise = (time: number) => frameTime(time, copy.fps);
     const span = sceneLanding(copy, nested, at);
 
     const scene: Scene = {

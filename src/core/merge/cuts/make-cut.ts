@@ -2,7 +2,7 @@
 import { listsBy } from '../../base/lists-by.ts';
 import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
 import { clipContent, contentStart, partAt } from '../../clips/content.ts';
-import { nearestFrame, projectSeconds, SAME_TIME, timeRange } from '../../clips/time-span.ts';
+import { frameTime, projectSeconds, SAME_TIME, timeRange } from '../../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../../document/group-model.ts';
 import { cutClip } from '../../edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '../../edits/deal-effects.ts';
@@ -105,7 +105,7 @@ function cutOrTrimmed(project: Project, cut: Cut, trimmed: Set<string>): boolean
   if (isOpen) piece.timing = timeRange(clipStart(piece), seconds);
   try {
     // At another speed it may lie between two frames.
-    const frame = nearestFrame(time, project.fps) / project.fps;
+    const frame = frameTime(time, project.fps);
     cutAt(project, piece, Math.abs(frame - time) < SAME_TIME ? frame : time, cut);
     const [first, next] = [piece.id, part].map((id) => project.layers.find((clip) => clip.id === id)!);
     for (const [field, name] of Object.entries(cut.names)) {

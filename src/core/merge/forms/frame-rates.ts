@@ -2,7 +2,7 @@
  * Edits round to whole frames. So all copies have one frame rate until they are merged: then what is done in all of them again comes out the
  * same, and the film gets its new frame rate last. It is the highest one, at which no clip is shorter than a frame.
  */
-import { inFrames, nearestFrame, projectSeconds, SAME_TIME } from '../../clips/time-span.ts';
+import { frameTime, inFrames, projectSeconds, SAME_TIME } from '../../clips/time-span.ts';
 import { conflictAt } from '../../document/project-merge.ts';
 import type { Conflict, Project } from '../../records/project.ts';
 import { isUnmoved, timeIn, timesIn } from '../joined-times.ts';
@@ -37,7 +37,7 @@ function leaveEffects(side: Project, base: Project): void {
     const [old, own] = [timesIn(was, base), timesIn(is, side)];
     if (old.rate === own.rate) return undefined;
     const contentAt = (time: number) => old.from + (time - old.span.start) * old.rate;
-    return (time) => nearestFrame(timeIn(own, contentAt(time)), base.fps) / base.fps;
+    return (time) => frameTime(timeIn(own, contentAt(time)), base.fps);
   };
   for (const { owner, range } of rangesIn(side)) {
     const old = before.get(`${owner} ${range.id}`);

@@ -40,7 +40,7 @@ export function addTextBox(): Layer {
       verticalAlign: 'middle',
     },
   });
-  const start = Math.min(MAX_SECONDS - 1 / fps, Math.round(playheadTime() * fps) / fps);
+  const start = Math.min(MAX_SECONDS - 1 / fps, playheadTime());
   const track = newTrack(automaticName('text'));
   const clip = newTextClip(text, track, { start, end: Math.min(MAX_SECONDS, start + NEW_LENGTH) });
   acceptTexts([clip], [track]);

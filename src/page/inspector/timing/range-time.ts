@@ -1,4 +1,5 @@
 /** Times in the inspector's range fields: the unit that the person chose, and the clock of a clip inside a group. */
+import { nearestFrame } from '#core/clips/time-span.ts';
 import { groupParent } from '#core/document/group-model.ts';
 import type { TimeRange } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
@@ -23,7 +24,7 @@ export function setRangeUnit(next: string): void {
 /** What a field shows for a time in seconds. */
 export function shownTime(seconds: number): number {
   return rangeUnit() === 'frames'
-    ? Math.round(seconds * session.state.fps)
+    ? nearestFrame(seconds, session.state.fps)
     : Math.round(seconds * 1000) / 1000;
 }
 

@@ -456,6 +456,33 @@ test('the marker under the playhead is passed over', () => {
   expect([session.frame, messages.at(-1)]).toEqual([30, '']);
 });
 
+test('after a change of the frame rate a marker leads to the first frame of the clip that begins there, and on', () => {
+  const time = 5 / 24;
+  openProject([clip('a', time, 4)], {
+    fps: 60,
+    markers: [
+      { id: 'm', time },
+      { id: 'n', time: 2 },
+    ],
+  });
+  const stops = [1, 1, -1, -1].map((direction) => {
+    stepMarker(direction as 1 | -1);
+    return session.frame;
+  });
+  expect(stops).toEqual([13, 120, 13, 13]);
+});
+
+test('after a change of the frame rate a clip goes to another track with its effects', () => {
+  const effects = [range('r', 25 / 24, 49 / 24)];
+  openProject([clip('a', 14 / 24, 4)], {
+    fps: 60,
+    tracks: [{ id: 'a', name: 'a', effectTracks: [{ id: 'x', name: 'x', effects }] }],
+  });
+  moveToTrack('a', null);
+  expect(layer('a').trackId).not.toBe('a');
+  expect(rangesOf(layer('a').trackId!)).toMatchObject([{ id: 'r' }]);
+});
+
 test('the row of the selected clip stays the tall one on another track', () => {
   openProject([clip('a', 0, 2, { trackId: 'row' }), clip('b', 2, 4, { trackId: 'row' })]);
   select('a');

@@ -43,7 +43,7 @@ export function clipAt(clip: Layer, seconds: number): number {
 export function jumpToMarker(id: string): void {
   const marker = session.state.markers?.find((candidate) => candidate.id === id);
   if (!marker) return;
-  seekTo(Math.round(marker.time * session.state.fps));
+  seekTo(marker.time * session.state.fps);
   panels.timeline?.revealPlayhead();
 }
 

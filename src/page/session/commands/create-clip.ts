@@ -1,5 +1,6 @@
 /** How editors bring clips that they have made into the live document. */
 
+import { clipStart } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
 import { extendTimelineForClips } from '#core/edits/asset-placement.ts';
 import { type GeneratedOptions, planGeneratedPlacement } from '#core/edits/generated-placement.ts';
@@ -63,7 +64,7 @@ export function finishCreation(clips: readonly Layer[], tab: TabName): boolean {
   selectAlone(clip);
   session.demo = false;
   setPlaying(false);
-  seekTo(Math.round((clip.timing?.start ?? 0) * session.state.fps));
+  seekTo(clipStart(clip) * session.state.fps);
   const stands = commit();
   rebuild();
   syncControls();

@@ -11,6 +11,7 @@ import {
   retimeVideoClip,
   trackKind,
 } from './clips.ts';
+import { exportedFrames } from './time-span.ts';
 
 const at = (start: number, end: number | null) => ({ timing: { start, end } });
 const once = { loop: false };
@@ -122,6 +123,16 @@ describe('retiming', () => {
     ]);
     expect(() => retimeVideoClip(layers, 'a', { duration: 60, end: 4 }, 30)).toThrow('배속·자르기를');
   });
+});
+
+it.each([
+  // At 24 frames a second a clip began there: its first frame is the nearest.
+  [{ start: 5 / 24, end: 1 }, 13, 47],
+  [{ start: 1, end: 1.001 }, 60, 1],
+  [undefined, 0, 600],
+])('an export of %o begins on frame %i and has %i', (output, first, count) => {
+  const project = { fps: 60, durationInFrames: 600, ...(output && { output }) };
+  expect(exportedFrames(project)).toEqual({ first, count });
 });
 
 it('finds the pictures that a sound belongs to', () => {

@@ -19,23 +19,12 @@ export function mp4Bitrate(width: number, height: number, fps: number, quality: 
   return Math.round(Math.min(preset.most, Math.max(preset.least, pixels * fps * preset.bits)));
 }
 
-/** The frames of a project that an export writes: `first`, and how many. Of the shortest range it is the nearest one. */
-export function exportedFrames(project: Pick<Project, 'fps' | 'durationInFrames' | 'output'>): {
-  first: number;
-  count: number;
-} {
-  const { fps, durationInFrames, output } = project;
-  const first = Math.min(Math.round((output?.start ?? 0) * fps), durationInFrames - 1);
-  const end = Math.round((output?.end ?? durationInFrames / fps) * fps);
-  return { first, count: Math.max(1, end - first) };
-}
-
+/** How large a film of so many frames gets. */
 export function estimateMp4(
-  project: Pick<Project, 'width' | 'height' | 'fps' | 'durationInFrames' | 'output'>,
+  { width, height, fps }: Pick<Project, 'width' | 'height' | 'fps'>,
+  frames: number,
   { quality = 'high', hasAudio = false }: { quality?: Mp4Quality; hasAudio?: boolean } = {},
-): { bitrate: number; duration: number; bytes: number } {
-  const { width, height, fps } = project;
+): { bitrate: number; bytes: number } {
   const bitrate = mp4Bitrate(width, height, fps, quality);
-  const duration = exportedFrames(project).count / fps;
-  return { bitrate, duration, bytes: ((bitrate + (hasAudio ? SOUND_BITRATE : 0)) * duration) / 8 };
+  return { bitrate, bytes: ((bitrate + (hasAudio ? SOUND_BITRATE : 0)) * frames) / fps / 8 };
 }

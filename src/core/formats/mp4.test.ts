@@ -122,16 +122,8 @@ test('quality and size', () => {
   expect(() => mp4Bitrate(2, 2, 30, 'best' as Mp4Quality)).toThrow(
     new RangeError('Unknown MP4 quality: best'),
   );
-  const project = {
-    width: 1280,
-    height: 720,
-    fps: 30,
-    durationInFrames: 300,
-    output: { start: 1, end: 1.01 },
-  };
-  expect(estimateMp4(project, { hasAudio: true })).toEqual({
+  expect(estimateMp4({ width: 1280, height: 720, fps: 30 }, 60, { hasAudio: true })).toEqual({
     bitrate: 8294400,
-    duration: 1 / 30,
-    bytes: (8294400 + 192000) / 30 / 8,
+    bytes: (8294400 + 192000) / 4,
   });
 });

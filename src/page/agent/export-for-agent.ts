@@ -1,5 +1,6 @@
 /** Renders an export as the editor's own dialog does, and streams it to the project service. */
 import type { ExportSettings, RevisionReport } from '#core/agent/types.ts';
+import { frameTime } from '#core/clips/time-span.ts';
 import { type ExportFormat, isExportFormat } from '#core/formats/export-formats.ts';
 import { audibleClips } from '#core/mix/clip-sound.ts';
 import type { Project } from '#core/records/project.ts';
@@ -57,14 +58,13 @@ export function exportSettings(project: Project, format: ExportFormat, backgroun
   const isMp4 = format === 'mp4';
   // Its pictures have even sides.
   const side = (size: number) => (isMp4 ? size - (size % 2) : size);
-  const wholeFrames = (seconds: number) => Math.round(seconds * fps) / fps;
   return {
     format,
     width: side(width),
     height: side(height),
     fps,
-    start: wholeFrames(output?.start ?? 0),
-    end: wholeFrames(output?.end ?? durationInFrames / fps),
+    start: frameTime(output?.start ?? 0, fps),
+    end: frameTime(output?.end ?? durationInFrames / fps, fps),
     hasAudio: audibleClips(project).length > 0,
     ...(isMp4 && { background }),
   };

@@ -2,9 +2,9 @@
 
 import { isAudioSource } from '#core/clips/playback.ts';
 import { trackById } from '#core/clips/project-index.ts';
+import { exportedFrames } from '#core/clips/time-span.ts';
 import { groupAncestors } from '#core/document/group-model.ts';
 import { effectsForLayer, rangeFrames } from '#core/effects/time-range.ts';
-import { exportedFrames } from '#core/formats/mp4-quality.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
 import { localMediaFor } from '#core/media/media-store.ts';

@@ -1,4 +1,5 @@
 /** The dialog in which a person chooses what to export, and the exports that it starts. */
+import { exportedFrames } from '#core/clips/time-span.ts';
 import { contentEnd } from '#core/document/group-model.ts';
 import { estimateMp4, type Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
@@ -80,14 +81,15 @@ function openDialog(): void {
   });
 }
 
+const exportedCount = () => exportedFrames({ ...session.state, output: outputRange() }).count;
+
 /** Says what would be exported now. */
 function describeExport(): void {
   const { width, height, fps } = session.state;
   const { start, end } = outputRange();
-  const frames = Math.round((end - start) * fps);
   control('exportInfo').textContent = t(
     '{0}×{1} · {2}fps · 출력 구간 {3}~{4} ({5}프레임)',
-    ...[width, height, fps, secondsText(start), secondsText(end), frames],
+    ...[width, height, fps, secondsText(start), secondsText(end), exportedCount()],
   );
   const goesOn = contentEnd(session.state) > end + 0.5 / fps;
   control('exportRest').textContent = goesOn
@@ -101,10 +103,10 @@ function describeExport(): void {
 function updateMp4Options(): void {
   const isMp4 = chosenFormat() === 'mp4';
   for (const row of ['mp4QualityRow', 'exportBackgroundRow']) control(row).hidden = !isMp4;
-  const { bitrate, bytes } = estimateMp4(
-    { ...session.state, output: outputRange() },
-    { quality: chosenQuality(), hasAudio: audibleClips(session.state).length > 0 },
-  );
+  const { bitrate, bytes } = estimateMp4(session.state, exportedCount(), {
+    quality: chosenQuality(),
+    hasAudio: audibleClips(session.state).length > 0,
+  });
   const rate = (bitrate / 1e6).toFixed(1);
   control('mp4SizeEstimate').textContent =
     t`예상 약 ${sizeText(bytes)} · ${rate} Mbps · 실제 크기는 영상 내용에 따라 달라집니다.`;

@@ -1,6 +1,6 @@
 /** Renders a project's output range into a file, inside the page, and keeps a record of the last export. */
 
-import { exportedFrames } from '#core/formats/mp4-quality.ts';
+import { exportedFrames } from '#core/clips/time-span.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaPolicyReports } from '#core/media/adaptive-media.ts';
 import { audibleClips } from '#core/mix/clip-sound.ts';

@@ -1,5 +1,6 @@
 /** The output range: the part of the timeline that an export renders. */
 import { MAX_SECONDS } from '#core/base/limits.ts';
+import { nearestFrame } from '#core/clips/time-span.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Output } from '#core/records/project.ts';
 import { draw, syncControls } from './refresh.ts';
@@ -21,7 +22,7 @@ export function outputRange(): Output {
 export function outputFrames(): { start: number; end: number } {
   const { start, end } = outputRange();
   const { fps } = session.state;
-  return { start: Math.round(start * fps), end: Math.round(end * fps) };
+  return { start: nearestFrame(start, fps), end: nearestFrame(end, fps) };
 }
 
 export interface OutputOptions {
@@ -55,8 +56,8 @@ function changedRange(patch: Partial<Output>, release: boolean): Output {
   const { fps, durationInFrames } = session.state;
   const last = Math.floor(MAX_SECONDS * fps);
   const now = outputFrames();
-  let start = patch.start === undefined ? now.start : Math.round(patch.start * fps);
-  let end = patch.end === undefined ? now.end : Math.round(patch.end * fps);
+  let start = patch.start === undefined ? now.start : nearestFrame(patch.start, fps);
+  let end = patch.end === undefined ? now.end : nearestFrame(patch.end, fps);
   if (release) {
     if (patch.start !== undefined && start >= now.end) {
       end = Math.min(last, Math.max(start + fps, durationInFrames));

@@ -181,6 +181,24 @@ describe('a rate that something inside cannot follow', () => {
   });
 });
 
+test('a group gets slower though the last part of its film only plays a moment', () => {
+  const film = (id: string, [first, last]: [number, number], seconds: number) =>
+    testClip(id, {
+      ...{ trackId: 'in', groupId: 'g', timing: { start: first / 30, end: last / 30 } },
+      video: { start: first / 30, end: first / 30 + seconds, loop: false },
+    });
+  const project = testProject(
+    [
+      testClip('g', { group: true, groupSpeed: 1, groupOrigin: 0, timing: { start: 0, end: 0.2 } }),
+      film('a', [0, 5], 5 / 30),
+      film('b', [5, 6], 0.001),
+    ],
+    { tracks: [{ id: 'g' }, { id: 'in', groupId: 'g' }] as never },
+  );
+  setGroupSpeed(project, 'g', 0.75);
+  expect(layer(savable(project), 'b').video).toMatchObject({ speed: 0.75 });
+});
+
 test('a group from before groups had rates stretches with its length', () => {
   const project = grouped({});
   retimed(project, { start: 2, end: 10 });

@@ -228,8 +228,10 @@ function keepInStep(
   /** From the old record, since this may run again on its own result. What the same edit has cut elsewhere stays. */
   const moved = (now: number, old: number, by: number) =>
     Math.abs(now - old) > video.speed / fps ? now : clamp(old + by * video.speed, 0, video.duration);
-  video.start = moved(video.start, record.video!.start, from);
-  video.end = moved(video.end, record.video!.end, to);
+  const start = moved(video.start, record.video!.start, from);
+  const end = moved(video.end, record.video!.end, to);
+  // The last frame of a film may play less than that.
+  if (start < end) Object.assign(video, { start, end });
   const { volumeKeys, pitchKeys } = movedCurves(record.video!, atStart, factor);
   if (volumeKeys) video.volumeKeys = volumeKeys;
   if (pitchKeys) video.pitchKeys = pitchKeys;

@@ -38,6 +38,37 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'takes lie where an agent has exchanged two of them after a new clip had made room between those, though another agent reorders them',
+    layers: [
+      ...[
+        [0, 2],
+        [2, 6],
+        [6, 10],
+      ].map(([start, end]) => ({
+        id: `card${start}`,
+        src: 'a.png',
+        trackId: 'main',
+        timing: { start, end },
+      })),
+      { id: 'last', group: true, trackId: 'main', timing: { start: 10, end: 12 } },
+      {
+        id: 'film',
+        groupId: 'last',
+        src: 'talk.mp4',
+        timing: { start: 10, end: 12 },
+        video: { start: 30, end: 32 },
+      },
+    ],
+    local: [
+      otherAgent('insert', { id: 'new', before: 'card6', length: 2 }),
+      otherAgent('swap', { clips: ['card2', 'last'] }),
+    ],
+    remote: [
+      agent('reorder', { clip: 'last', before: 'card0' }),
+      agent('reorder', { clip: 'card0', before: 'last' }),
+    ],
+  },
+  {
     name: 'what an agent puts before a take takes the sound of a deleted one along where the person has drawn that take to the beginning',
     layers: takes.slice(0, 2),
     local: [person('rippleRemove', { clip: 'take0' }), person(...trimAlong('take1', 'start', 20.4))],

@@ -67,8 +67,9 @@ export function plansOf(base: Project, side: Project, given: Given): Plan[] {
   const orders = reorderFirst(film, filmOf(side, base));
   if (!orders.length || least < orders.length + 2) return plans;
   const ids = orders.map(({ id }) => id);
+  const ordered = orders.reduce((sum, { isFar }) => sum + (isFar ? 2 : 1), 0);
   const later = plansFrom(base, side, { ...given, begun: film.places }).filter(
-    ({ moved, cost }) => !moved.size && cost + orders.length < least,
+    ({ moved, cost }) => !moved.size && cost + ordered < least,
   );
   if (!later.length) return plans;
   return later.map((plan) => ({
@@ -77,7 +78,7 @@ export function plansOf(base: Project, side: Project, given: Given): Plan[] {
     moved: new Set(ids),
     movedAlone: new Set(ids),
     isIdle: false,
-    cost: plan.cost + orders.length,
+    cost: plan.cost + ordered,
   }));
 }
 

@@ -114,6 +114,8 @@ const soundsLast = ([a]: readonly Place[], [b]: readonly Place[]) =>
 interface Reordering {
   id: string;
   edit: Edit;
+  /** Whether two have changed places over others, which may have been moved one by one. */
+  isFar?: boolean;
 }
 
 /** What puts clips of a track before others, or behind them, if that alone has moved those. */
@@ -176,7 +178,8 @@ export function reorderFirst(film: Film, now: readonly Place[]): Reordering[] {
   for (const [{ track }] of rows.sort(soundsLast) as [Place][]) {
     const { swapped = [], ways } = ordersIn(track, film, wanted);
     const [first, last] = swapped as [string, string];
-    const way = swapped.length ? [{ id: first, edit: swap(first, last, []) }] : (ways[0] ?? []);
+    const isFar = swapped.length > 0 && firstBehind(film, byId(film.places).get(first)!)?.id !== last;
+    const way = swapped.length ? [{ id: first, edit: swap(first, last, []), isFar }] : (ways[0] ?? []);
     if (!redo([film, film], editsOf(way))) return [];
     done.push(...way);
   }

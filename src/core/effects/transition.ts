@@ -2,7 +2,14 @@
 import { clamp, isId, isRecord } from '../base/checks.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { clipById, indexed } from '../clips/project-index.ts';
-import { clipSpan, middleOfFrame, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
+import {
+  clipSpan,
+  leastOverlap,
+  middleOfFrame,
+  projectSeconds,
+  SAME_TIME,
+  type Span,
+} from '../clips/time-span.ts';
 import { isOneOf } from '../graphics/value-forms.ts';
 import type {
   MotionWindow,
@@ -150,7 +157,7 @@ function overlapOf(earlier: Span, later: Span): Span | null {
   return overlaps ? { start: later.start, end } : null;
 }
 
-/** When clip `b` takes over from clip `a`, or null when they don't overlap as a transition needs it. */
+/** When clip `b` takes over from clip `a`, or null when they don't overlap as a transition needs it, or only meet. */
 export function transitionSpan(
   project: Timeline,
   b: Layer,
@@ -159,7 +166,7 @@ export function transitionSpan(
   if (!a || a === b) return null;
   const seconds = projectSeconds(project);
   const span = overlapOf(clipSpan(a, seconds), clipSpan(b, seconds));
-  return span && { ...span, a };
+  return span && span.end - span.start > leastOverlap(project) ? { ...span, a } : null;
 }
 
 /** The clips that name a clip as the one from which they take over. */

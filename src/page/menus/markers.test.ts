@@ -70,6 +70,11 @@ test('a picture never takes over from a title that lies over the cut, a title do
   expect(transitionSource(layer('second'))?.id).toBe('sea');
 });
 
+test('after a change of the frame rate no clip takes over from one that it only meets', () => {
+  openProject([clip('a', 0, 42.4 / 24), clip('b', 42 / 24, 4)], { fps: 24 });
+  expect(transitionProblem(layer('b'))).toBe('먼저 앞 클립과 겹치게 위 트랙에 놓으세요');
+});
+
 test('a clip without an end of its own can be taken over from', () => {
   openProject([clip('a', 0, null), clip('b', 1, 3)], { durationInFrames: 150 });
   command(transitionMenu(layer('b')), '위로 밀어내기').run();

@@ -246,9 +246,10 @@ describe('the sound of a video', () => {
     expect(project.layers.map((clip) => clip.id)).toEqual(['layer-1-audio', 'layer-1']);
   });
 
-  test('stays with a film that somebody lets play it', () => {
+  test('stays with a saved film that somebody lets play it', () => {
     const video = { duration: 4, muted: false, hasAudio: true };
-    const { layers } = open({ layers: [{ id: 'film', src: 'v.mp4', video }] }, ['v.mp4']);
+    const dimensions = { width: 640, height: 360 };
+    const { layers } = open({ layers: [{ id: 'film', src: 'v.mp4', dimensions, video }] }, ['v.mp4']);
     expect(layers).toMatchObject([{ id: 'film', video }]);
   });
 

@@ -11,7 +11,7 @@ import { showsMedia } from '../clips/clips.ts';
 import { automaticName } from '../clips/names.ts';
 import { withProjectIndex } from '../clips/project-index.ts';
 import { GROUP_SOURCE, type Grouped, groupWindow } from '../document/group-model.ts';
-import { absoluteEffectRanges } from '../document/project-validation.ts';
+import { absoluteEffectRanges, isSavedFilm } from '../document/project-validation.ts';
 import { framesWithScenes, scenesEnd } from '../document/scene-model.ts';
 import { soundId, splitSound } from '../edits/split-sound.ts';
 import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
@@ -131,9 +131,8 @@ export function expandAgentProject(
     const clip = readClip(index, id, () =>
       expandClip({ ...written, id }, canvas, { sources, names }, texts.get(id)),
     );
-    // Who knows the length has written out the rest too, and may want the film to play its own sound.
-    const isWhole = clipIds.has(soundId(id)) || written.video?.duration !== undefined;
-    const sound = !isWhole && splitSound(clip, sources.soundOf(written.src));
+    const isSplit = clipIds.has(soundId(id)) || isSavedFilm(written);
+    const sound = !isSplit && splitSound(clip, sources.soundOf(written.src));
     if (sound) place(sound);
     place(clip);
     const ranges = lanes.take(clip, written.effects ?? [], index);

@@ -171,7 +171,8 @@ it('counts the sounds and files that the editor will add', () => {
     tracks: 2,
     assets: 2,
   });
-  expect(count({ ...video, video: { duration: 4 } })).toMatchObject({ clips: 1, automaticAudioClips: 0 });
+  const saved = { ...video, dimensions: { width: 4, height: 2 }, video: { duration: 4 } };
+  expect(count(saved)).toMatchObject({ clips: 1, automaticAudioClips: 0 });
   expect(count(video, { id: 'v-audio', src: 'v.mp4#audio' })).toMatchObject({
     clips: 2,
     automaticAudioClips: 0,

@@ -274,6 +274,10 @@ function checkEntries({ report }: Check, path: string, list: readonly unknown[],
   });
 }
 
+/** The editor also writes how large and how long a film is. One without a clip for its sound plays that itself, as somebody wants it. */
+export const isSavedFilm = ({ dimensions, video }: { dimensions?: unknown; video?: unknown }): boolean =>
+  dimensions !== undefined && fields(video).duration !== undefined;
+
 interface ClipFacts {
   byId: Map<unknown, Fields>;
   trackOf: Map<unknown, unknown>;
@@ -316,9 +320,8 @@ function checkClips(check: Check): ClipFacts {
         report(`${path}.src`, 'Missing media source');
       }
       const soundId = `${idText(id).slice(0, 74)}-audio`;
-      const { muted, duration } = fields(clip.video);
-      const isWhole = duration !== undefined || clipIds.has(soundId);
-      if (hasSound(media, clip.src) && muted !== true && !isWhole) {
+      const isSplit = clipIds.has(soundId) || isSavedFilm(clip);
+      if (hasSound(media, clip.src) && fields(clip.video).muted !== true && !isSplit) {
         facts.automaticSounds += 1;
         facts.tracks.add(`${idText(track).slice(0, 74)}-audio`);
       }

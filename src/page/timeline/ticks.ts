@@ -1,4 +1,5 @@
 /** The marks on the ruler and on the clocks of open groups, made for what is in view and one view around it. */
+import { locale } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
 import { showIn, type View, view } from '../kit/view.ts';
 import { clipById } from '../session/selection-sets.ts';
@@ -26,7 +27,7 @@ export function renderTimelineTicks(): void {
   const perSecond = box.width / seconds;
   const from = Math.max(0, (box.viewLeft - box.left) / perSecond);
   const to = Math.min(seconds, (box.viewRight - box.left) / perSecond);
-  const key = `${scale} ${seconds} ${session.state.fps} ${Math.round(box.viewRight - box.viewLeft)}`;
+  const key = `${scale} ${seconds} ${session.state.fps} ${Math.round(box.viewRight - box.viewLeft)} ${locale}`;
   const root = control('effectTimeline');
   const holder = root.querySelector('.ruler-ticks');
   const isKept = key === made.key && from >= made.from && to <= made.to && holder?.firstElementChild;

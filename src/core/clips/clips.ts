@@ -17,6 +17,7 @@ import {
   SAME_TIME,
   type Span,
   setSpan,
+  spansOverlap,
   timeRange,
 } from './time-span.ts';
 
@@ -62,13 +63,12 @@ export function clipEnd(clip: Pick<Layer, 'timing'>, seconds: number = MAX_SECON
 
 /** Whether no other clip of its track overlaps a clip in time. */
 export function isAloneOnTrack(project: Pick<Project, 'layers' | 'fps'>, clip: Layer): boolean {
-  const least = leastOverlap(project);
+  const [span, least] = [clipSpan(clip, MAX_SECONDS), leastOverlap(project)];
   return project.layers.every(
     (other) =>
       other === clip ||
       clipTrackId(other) !== clipTrackId(clip) ||
-      clipStart(clip) > clipEnd(other) - least ||
-      clipEnd(clip) < clipStart(other) + least,
+      !spansOverlap(span, clipSpan(other, MAX_SECONDS), least),
   );
 }
 

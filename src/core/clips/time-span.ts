@@ -84,9 +84,9 @@ export function covers({ start, end }: Partial<TimeRange>, span: Span): boolean 
   return (start ?? 0) < span.start + SAME_TIME && (end ?? 0) > span.end - SAME_TIME;
 }
 
-/** Spans that only meet don't overlap. */
-export function spansOverlap(a: Span, b: Span): boolean {
-  return a.start < b.end - SAME_TIME && a.end > b.start + SAME_TIME;
+/** Spans that only meet don't overlap. Clips and scenes do so with less than `leastOverlap`. */
+export function spansOverlap(a: Span, b: Span, least = SAME_TIME): boolean {
+  return a.start < b.end - least && a.end > b.start + least;
 }
 
 /** Whether a cut at this time leaves something on both sides. */

@@ -54,12 +54,16 @@ export function sceneMembers(project: Pick<Project, 'layers' | 'tracks' | 'scene
   });
 }
 
-/** Whether a clip's time goes beyond its scene's, by more than `slack` seconds. */
+/**
+ * Whether a clip's time goes beyond its scene's. At another frame rate the scene ends between two frames, and its clips on the
+ * nearest.
+ */
 export function reachesOut(
+  project: Parameters<typeof leastOverlap>[0],
   { start, end }: Span,
   scene: Pick<Scene, 'start' | 'end'>,
-  slack = SAME_TIME,
 ): boolean {
+  const slack = leastOverlap(project);
   return start < scene.start - slack || end > scene.end + slack;
 }
 
@@ -69,10 +73,7 @@ export function spanInScene(project: Grouped, clip: Layer, seconds: number): Spa
   return isTrimmed ? playedSpan(project, clip, seconds) : clipSpan(clip, seconds);
 }
 
-/**
- * Whether a clip lies beyond its scene where it takes room in that. At another frame rate the scene ends between two frames, and
- * its clips on the nearest.
- */
+/** Whether a clip lies beyond its scene where it takes room in that. */
 export function leavesScene(
   project: Grouped & Parameters<typeof leastOverlap>[0],
   clip: Layer,
@@ -80,7 +81,7 @@ export function leavesScene(
   seconds: number,
 ): boolean {
   const span = spanInScene(project, clip, seconds);
-  return span !== null && reachesOut(span, scene, leastOverlap(project));
+  return span !== null && reachesOut(project, span, scene);
 }
 
 export function isRectangle(value: unknown): value is Rect {

@@ -58,7 +58,7 @@ export function createAssetPlacementPreview(project: Project): PlacementPreview 
   );
   const kinds = new Map(tracks.map((track) => [track.id, trackKind(track, clips.get(track.id))]));
   const assetIds = new Set(assets.map((asset) => asset.id));
-  const slack = leastOverlap(project);
+  const least = leastOverlap(project);
 
   return (asset, time, trackId) => {
     // It comes with tracks of its own.
@@ -69,10 +69,10 @@ export function createAssetPlacementPreview(project: Project): PlacementPreview 
     }
     if (trackId) checkKind(asset, kinds.get(trackId));
     const taken = occupied.get(trackId ?? '') ?? occupiedTime([]);
-    const next = taken.starts[countBelow(taken.starts, start + slack)] ?? MAX_SECONDS;
+    const next = taken.starts[countBelow(taken.starts, start + least)] ?? MAX_SECONDS;
     const wanted = start + placedSeconds(asset, fps);
     const end = Math.min(asset.video ? MAX_SECONDS : next, wanted);
-    if (overlapEnd(taken, { start: start + slack, end: end - slack }) !== null) {
+    if (overlapEnd(taken, { start, end }, least) !== null) {
       throw new Error(t('클립이 겹칩니다. 빈 구간에 놓으세요.'));
     }
     return { start, end };

@@ -11,9 +11,11 @@ import {
   clipSpan,
   frameTime,
   growProject,
+  leastOverlap,
   projectSeconds,
   SAME_TIME,
   type Span,
+  spansOverlap,
   timeRange,
 } from '../clips/time-span.ts';
 import { effectFollowsCopies, followCopies } from '../document/clip-references.ts';
@@ -38,7 +40,7 @@ import { cutToSpan } from './groups/cut-away.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
 import { clipOnCanvas, effectOnCanvas } from './resize-canvas.ts';
 import { setSceneMembership } from './scenes/scene-edit.ts';
-import { addTrack, collide, copiedSettings, spanOf, trackIsFree } from './track-room.ts';
+import { addTrack, copiedSettings, spanOf, trackIsFree } from './track-room.ts';
 import { transact } from './transaction.ts';
 
 /** An effect range of a copied clip, in seconds from the clip's start. */
@@ -259,7 +261,7 @@ export function pasteClipsInto(
 /** Whether a pasted clip can stay in the scene it was copied from: that may be gone, or lie at another time. */
 function suitsScene(project: Project, clip: Layer): boolean {
   const scene = project.scenes.find(({ id }) => id === clip.sceneId);
-  if (!scene || !collide(spanOf(clip, project), scene)) return false;
+  if (!scene || !spansOverlap(spanOf(clip, project), scene, leastOverlap(project))) return false;
   const seconds = projectSeconds(project);
   return [clip, ...groupDescendants(project, clip.id)].every(
     (member) => sceneOverflow(project, member) || !leavesScene(project, member, scene, seconds),
@@ -318,18 +320,16 @@ function freeShift(project: Project, parts: readonly PastedTrack[]): number | nu
     const taken = occupiedTime(others.map((clip) => spanOf(clip, project)));
     return clips.map(({ range }) => ({ range, taken }));
   });
-  const { fps } = project;
-  // At another frame rate clips end between two frames: behind one, the next begins on the nearest, or there would be a gap.
-  const least = 0.5 / fps;
+  const least = leastOverlap(project);
   let shift = 0;
   for (let pass = 0; pass < 500; pass++) {
     let need = -Infinity;
     for (const { range, taken } of pairs) {
-      const end = overlapEnd(taken, { start: range.start + shift + least, end: range.end + shift - least });
+      const end = overlapEnd(taken, { start: range.start + shift, end: range.end + shift }, least);
       if (end !== null) need = Math.max(need, end - range.start);
     }
     if (need === -Infinity) return shift;
-    shift = frameTime(need, fps);
+    shift = frameTime(need, project.fps);
     if (pairs.some(({ range }) => range.end + shift > MAX_SECONDS)) return null;
   }
   return null;

@@ -114,6 +114,20 @@ test.each([
   savable(project);
 });
 
+test('the merged clip lasts as long as both also where it only meets the next one, as after a change of the frame rate', () => {
+  const timing = { start: 0, end: 42.4 / 24 };
+  const project = testProject(
+    [
+      square('a', 0, { timing }),
+      square('b', 0, { timing: { start: 1, end: timing.end } }),
+      square('c', 0, { trackId: 'b', timing: { start: 42 / 24, end: 4 } }),
+    ],
+    { fps: 24 },
+  );
+  const clips = project.layers.slice(0, 2);
+  expect(mergeClips(project, clips, mergedPicture(project, clips), PNG).timing).toEqual(timing);
+});
+
 test('what can’t be one picture is refused', () => {
   const project = testProject([
     square('a', 0),

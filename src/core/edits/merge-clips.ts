@@ -12,7 +12,7 @@ import {
   visualBounds,
 } from '../clips/placement.ts';
 import { trackById } from '../clips/project-index.ts';
-import { projectSeconds, type Span, timeRange } from '../clips/time-span.ts';
+import { leastOverlap, projectSeconds, type Span, timeRange } from '../clips/time-span.ts';
 import { groupParent, isGroup } from '../document/group-model.ts';
 import { reachesOut } from '../document/scene-model.ts';
 import { defaultEffect, presetEffect } from '../effects/effect-defaults.ts';
@@ -233,9 +233,9 @@ function commonSpan(project: Project, clips: readonly Layer[]): Span | null {
   const start = Math.min(...clips.map(clipStart));
   const end = Math.max(...clips.map((clip) => clipEnd(clip, seconds)));
   const top = clips.at(-1)!;
-  if (reachesOut({ start, end }, roomInScene(project, top))) return null;
+  if (reachesOut(project, { start, end }, roomInScene(project, top))) return null;
   const track = clipTrackId(top);
   const others = project.layers.filter((clip) => clipTrackId(clip) === track && !clips.includes(clip));
   const taken = occupiedTime(others.map((clip) => ({ start: clipStart(clip), end: clipEnd(clip, seconds) })));
-  return overlapEnd(taken, { start, end }) === null ? { start, end } : null;
+  return overlapEnd(taken, { start, end }, leastOverlap(project)) === null ? { start, end } : null;
 }

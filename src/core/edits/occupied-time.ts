@@ -20,11 +20,15 @@ export function occupiedTime(spans: readonly Span[]): OccupiedTime {
   };
 }
 
-/** When the last span ends that overlaps the given one; null when that time is free. */
-export function overlapEnd({ starts, reach }: OccupiedTime, { start, end }: Span): number | null {
-  const before = countBelow(starts, end - SAME_TIME);
+/** When the last span ends that overlaps the given one, as `spansOverlap` says; null when that time is free. */
+export function overlapEnd(
+  { starts, reach }: OccupiedTime,
+  { start, end }: Span,
+  least = SAME_TIME,
+): number | null {
+  const before = countBelow(starts, end - least);
   const last = before ? reach[before - 1]! : -Infinity;
-  return last > start + SAME_TIME ? last : null;
+  return last > start + least ? last : null;
 }
 
 /** How many of the sorted values lie below a limit. */

@@ -1,13 +1,9 @@
 /** Whether a track has room at a time, and new tracks for what finds none. */
 import { definedOnly } from '../base/clone.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
-import { leastOverlap, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
+import { leastOverlap, projectSeconds, type Span, spansOverlap } from '../clips/time-span.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
-
-export function collide(a: Span, b: Span, least = SAME_TIME): boolean {
-  return a.start <= b.end - least && a.end >= b.start + least;
-}
 
 export function spanOf(clip: Layer, project: Project): Span {
   return { start: clipStart(clip), end: clipEnd(clip, projectSeconds(project)) };
@@ -25,7 +21,7 @@ export function trackIsFree(
     (clip) =>
       clipTrackId(clip) === trackId &&
       !except.includes(clip.id) &&
-      collide(range, spanOf(clip, project), least),
+      spansOverlap(range, spanOf(clip, project), least),
   );
 }
 

@@ -202,7 +202,7 @@ function putScene(project: Project, { holds = [], ...scene }: KeptScene): void {
   for (const clip of project.layers) {
     if (!holds.includes(clip.id) || sceneOwner(project, clip)) continue;
     clip.sceneId = scene.id;
-    if (reachesOut(clipSpan(clip, projectSeconds(project)), scene)) clip.sceneOverflow = true;
+    if (reachesOut(project, clipSpan(clip, projectSeconds(project)), scene)) clip.sceneOverflow = true;
   }
 }
 

@@ -1,6 +1,6 @@
 /** The entries of a clip's menu that put it into a scene and take it out. */
 
-import { clipSpan, spansOverlap } from '#core/clips/time-span.ts';
+import { clipSpan, leastOverlap, spansOverlap } from '#core/clips/time-span.ts';
 import { sceneOverflow, sceneOwner } from '#core/document/scene-model.ts';
 import { setSceneMembership } from '#core/edits/scenes/scene-edit.ts';
 import { t } from '#core/language/i18n.ts';
@@ -18,7 +18,8 @@ export function sceneEntries(clip: Layer, picked: readonly Layer[]): MenuEntry[]
   const own = sceneOwner(state, clip);
   const owners = new Set(picked.flatMap((other) => sceneOwner(state, other) ?? []));
   const crossing = state.scenes.filter(
-    (scene) => spansOverlap(clipSpan(clip, sceneSeconds()), scene) && own?.sceneId !== scene.id,
+    (scene) =>
+      spansOverlap(clipSpan(clip, sceneSeconds()), scene, leastOverlap(state)) && own?.sceneId !== scene.id,
   );
   const entries: MenuEntry[] = crossing.map((scene) => ({
     label: t('현재 영역 {0} 씬에 넣기', scene.name),

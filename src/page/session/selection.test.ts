@@ -73,8 +73,11 @@ test('how many clips are selected is said for as long as they are', () => {
   expect(messages.at(-1)).toBe('');
 });
 
-test('Shift leaves out what only meets the rectangle, also where a gap was closed to microseconds', () => {
-  openProject([clip('a', 0, 1), clip('next', 10 / 3, 5), clip('b', 1, 3.333334)]);
+test.each([
+  ['a gap was closed to microseconds', 10 / 3, 3.333334],
+  ['a clip was put on the nearest frame after a change of the frame rate', 42 / 24, 42.4 / 24],
+])('Shift leaves out what only meets the rectangle, also where %s', (_, next, end) => {
+  openProject([clip('a', 0, 1), clip('next', next, 5), clip('b', 1, end)], { fps: 24 });
   select('a');
   rangeSelect('b');
   expect(selectionSet()).toEqual(['a', 'b']);

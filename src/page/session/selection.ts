@@ -4,7 +4,7 @@
  */
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
-import { clipSpan, spansOverlap } from '#core/clips/time-span.ts';
+import { clipSpan, leastOverlap, spansOverlap } from '#core/clips/time-span.ts';
 import { groupDescendants, groupParent, isGroup } from '#core/document/group-model.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment, EffectTrack } from '#core/records/effects.ts';
@@ -291,7 +291,7 @@ export function rangeSelect(id: string): void {
   const inside = clipsInSight().filter((other) => {
     const place = rowOf(other);
     if (place === undefined || place < first || place > last) return false;
-    return spansOverlap(clipSpan(other, seconds), span);
+    return spansOverlap(clipSpan(other, seconds), span, leastOverlap(session.state));
   });
   session.multiSelection = new Set(inside.flatMap((other) => withGroup(other.id)));
   session.selectionAnchor = anchor.id;
@@ -358,7 +358,9 @@ export function rangeEffect(key: string): void {
   const inside = rows
     .slice(first, last + 1)
     .flatMap(({ track, lane }) => lane.effects.map((seg) => ({ track, lane, seg })))
-    .filter(({ seg }) => spansOverlap({ start: seg.start, end: endOf(seg) }, span))
+    .filter(({ seg }) =>
+      spansOverlap({ start: seg.start, end: endOf(seg) }, span, leastOverlap(session.state)),
+    )
     .filter(({ seg: { clipId } }) => !clipId || seen.has(clipId));
   session.multiEffects = new Set([...inside.map(keyOfSegment), key]);
   session.effectAnchor = keyOfSegment(anchor);

@@ -196,7 +196,7 @@ function joinedScene(
   if (parent && sceneOwner(project, parent)) return {};
   const scene = project.scenes.find(({ id }) => id === sceneId);
   // As long as the group must be for a member that may reach out of the scene.
-  const isLonger = scene !== undefined && reachesOut(range, scene);
+  const isLonger = scene !== undefined && reachesOut(project, range, scene);
   return { sceneId, sceneOverflow: ownOverflow === true || isLonger };
 }
 

@@ -249,7 +249,7 @@ export function sceneAfterMove(
   if (!owner) return next ? { sceneOverflow: overflow } : {};
   const scene = project.scenes.find(({ id }) => id === owner.sceneId);
   // A clip that already reaches out of its scene, be it unseen in its group, must stay allowed to.
-  const isOut = scene !== undefined && reachesOut(clipSpan(clip, projectSeconds(project)), scene);
+  const isOut = scene !== undefined && reachesOut(project, clipSpan(clip, projectSeconds(project)), scene);
   if (next) return { sceneOverflow: overflow || isOut };
   return { sceneId: owner.sceneId, sceneOverflow: owner.sceneOverflow === true || isOut };
 }

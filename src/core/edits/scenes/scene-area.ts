@@ -3,7 +3,7 @@ import { clipTrackId } from '../../clips/clips.ts';
 import { layerBounds, turn } from '../../clips/placement.ts';
 import { isAudioSource } from '../../clips/playback.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
-import { clipSpan, projectSeconds, spansOverlap } from '../../clips/time-span.ts';
+import { clipSpan, leastOverlap, projectSeconds, spansOverlap } from '../../clips/time-span.ts';
 import {
   groupAncestors,
   groupDescendants,
@@ -64,6 +64,7 @@ export function sceneAreaCandidates(
 ): SceneCandidate[] {
   const scene = sceneById(project, id);
   const seconds = projectSeconds(project);
+  const least = leastOverlap(project);
   // Halves of a cut film hold all of it, and show their part.
   const played = (clip: Layer) => playedSpan(project, clip, seconds);
   return withProjectIndex(() => {
@@ -73,12 +74,12 @@ export function sceneAreaCandidates(
     for (const clip of project.layers) {
       const root = rootOf(clip);
       const span = played(clip);
-      if (span && spansOverlap(span, scene) && (!wanted || wanted.has(root))) roots.add(root);
+      if (span && spansOverlap(span, scene, least) && (!wanted || wanted.has(root))) roots.add(root);
     }
     return Array.from(roots, (root) => {
       const members = isGroup(root) ? [root, ...groupDescendants(project, root.id)] : [root];
       const spans = members.map(played).filter((span) => !!span);
-      return { root, members, crossing: spans.some((span) => reachesOut(span, scene)) };
+      return { root, members, crossing: spans.some((span) => reachesOut(project, span, scene)) };
     });
   });
 }
@@ -109,7 +110,7 @@ export function registerSceneArea(
     }
     for (const clip of clips) {
       delete clip.sceneId;
-      clip.sceneOverflow = reachesOut(clipSpan(clip, seconds), scene);
+      clip.sceneOverflow = reachesOut(copy, clipSpan(clip, seconds), scene);
     }
     for (const { root } of candidates) root.sceneId = id;
     scene.bounds = sceneBounds(copy, sceneMembers(copy, id));

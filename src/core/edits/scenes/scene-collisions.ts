@@ -12,7 +12,6 @@ import {
 import { sceneMembers } from '../../document/scene-model.ts';
 import { t } from '../../language/i18n.ts';
 import type { Project } from '../../records/project.ts';
-import { collide } from '../track-room.ts';
 
 /** A moved clip and one that already lies there on its track. */
 export interface SceneCollision {
@@ -46,14 +45,14 @@ export function sceneMoveCollisions(project: Project, id: string, shift: number)
     const span = moved(clipSpan(clip, seconds));
     return (peers.get(clipTrackId(clip)) ?? []).flatMap((peer) => {
       const taken = clipSpan(peer, seconds);
-      if (!collide(span, taken, least)) return [];
+      if (!spansOverlap(span, taken, least)) return [];
       const shared = { start: Math.max(span.start, taken.start), end: Math.min(span.end, taken.end) };
       return {
         clipId: clip.id,
         name: clip.name || clip.id,
         peerId: peer.id,
         peerName: peer.name || peer.id,
-        overflow: !spansOverlap(shared, place),
+        overflow: !spansOverlap(shared, place, least),
       };
     });
   });

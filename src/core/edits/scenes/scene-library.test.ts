@@ -99,10 +99,13 @@ describe('the area of a scene', () => {
     savable(project);
   });
 
-  test('leaves out what only meets it, also where edits have rounded that to microseconds', () => {
+  test.each([
+    ['edits have rounded that to microseconds', [10 / 3, 20 / 3], [3.333334, 3.333333, 6.666667, 6.666666]],
+    ['clips lie on the nearest frames of another rate', [52 / 30, 107 / 30], [1.75, 1.75, 86 / 24, 86 / 24]],
+  ] as const)('leaves out what only meets it, also where %s', (_, [start, end], [a, b, until, c]) => {
     const project = testProject(
-      [testClip('a', at(0, 3.333334)), testClip('b', at(3.333333, 6.666667)), testClip('c', at(6.666666, 8))],
-      { scenes: [{ id: 's', name: 'S', start: 10 / 3, end: 20 / 3 }] },
+      [testClip('a', at(0, a)), testClip('b', at(b, until)), testClip('c', at(c, 8))],
+      { fps: 24, scenes: [{ id: 's', name: 'S', start, end }] },
     );
     expect(registerSceneArea(project, 's')).toEqual(['b']);
     expect(layer(project, 'b').sceneOverflow).toBe(false);

@@ -7,6 +7,7 @@ import {
   projectSeconds,
   SAME_TIME,
   type Span,
+  spansOverlap,
   timeRange,
 } from '../../clips/time-span.ts';
 import { groupAncestors, groupDescendants, isGroup } from '../../document/group-model.ts';
@@ -16,7 +17,6 @@ import type { Layer, Project, Scene } from '../../records/project.ts';
 import { trimVideoClip } from '../clip-cuts.ts';
 import { shiftClips } from '../clip-shift.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
-import { collide } from '../track-room.ts';
 import { transact } from '../transaction.ts';
 import { sceneMoveCollisions } from './scene-collisions.ts';
 import { editScene } from './scene-edit.ts';
@@ -99,6 +99,6 @@ function membersCollide(project: Project, id: string): boolean {
   const least = leastOverlap(project);
   return [...clipsByTrack(sceneMembers(project, id)).values()].some((clips) => {
     const spans = clips.map((clip) => clipSpan(clip, seconds)).sort((a, b) => a.start - b.start);
-    return spans.some((span, index) => index > 0 && collide(spans[index - 1]!, span, least));
+    return spans.some((span, index) => index > 0 && spansOverlap(spans[index - 1]!, span, least));
   });
 }

@@ -80,7 +80,7 @@ export function placeSceneAsset(
     };
     addFonts(copy, nested);
     addLuts(copy, nested.luts);
-    placeClips(nested, scene, timing);
+    placeClips(nested, scene, copy, timing);
     wrapEarlyClips(nested, scene, copy);
 
     copy.layers.push(...nested.layers);
@@ -139,7 +139,7 @@ function addFonts(project: Project, nested: Project): void {
 }
 
 /** Gives everything in the scene ids and times of the document's own. */
-function placeClips(nested: Project, scene: Scene, timing: (span: Span) => Span): void {
+function placeClips(nested: Project, scene: Scene, project: Project, timing: (span: Span) => Span): void {
   const seconds = projectSeconds(nested);
   const tracks = nested.tracks ?? [];
   const topLevel = new Set(nested.layers.filter((clip) => !groupParent(nested, clip)));
@@ -161,7 +161,7 @@ function placeClips(nested: Project, scene: Scene, timing: (span: Span) => Span)
     followCopies(clip, clipIds);
     clip.timing = timeRange(span.start, span.end);
     if (topLevel.has(clip)) clip.sceneId = scene.id;
-    clip.sceneOverflow = reachesOut(span, scene);
+    clip.sceneOverflow = reachesOut(project, span, scene);
     if (clip.group) clip.groupOrigin = timing({ start: clip.groupOrigin ?? 0, end: 0 }).start;
     for (const range of clip.effects ?? []) placeRange(range, clip.timing);
   }

@@ -17,6 +17,7 @@ import {
   snapPlacement,
   visualBounds,
 } from './placement.ts';
+import { nearestFrame } from './time-span.ts';
 
 const at = (fields: Partial<Placement> = {}): Placement => ({ x: 0, y: 0, scale: 1, ...fields });
 const picture = (width: number, height: number, fields: Partial<Layer> = {}): Layer =>
@@ -224,6 +225,12 @@ describe('another canvas or frame rate', () => {
     // Six lines, for which the canvas has no room.
     const many = on({ width: 1280, height: 400 }, testProject([subtitle('many', 640, 420)], upright));
     expect(boxes(many)).toEqual([[0.8571, 20, 380]]);
+  });
+
+  it('keeps the playhead on the first frame of a clip, and the last one of the film', () => {
+    const film = testProject([], { fps: 24, durationInFrames: 101 });
+    const { project, frame } = reframeProject(film, { fps: 60 }, 49);
+    expect([frame, project.durationInFrames]).toEqual([49, 101].map((time) => nearestFrame(time / 24, 60)));
   });
 
   it('can be saved when the project ends between two new frames', () => {

@@ -2,7 +2,7 @@
 import { isFiniteNumber, isId, isRecord } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { withProjectIndex } from '../clips/project-index.ts';
-import { clipSpan, inFrames, leastOverlap, SAME_TIME, type Span } from '../clips/time-span.ts';
+import { clipSpan, inFrames, leastOverlap, nearestFrame, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { idText } from '../records/diagnostics.ts';
 import type { Layer, Project, Rect, Scene } from '../records/project.ts';
 import { type Grouped, groupAncestors, groupParent, playedSpan } from './group-model.ts';
@@ -104,7 +104,7 @@ export function scenesEnd({ scenes }: { scenes?: unknown }): number {
 
 /** How many frames a project has that lasts some seconds. Its last scene may end between two. */
 export function framesWithScenes(project: { scenes?: unknown }, seconds: number, fps: number): number {
-  return Math.max(1, Math.round(seconds * fps), Math.ceil(inFrames(scenesEnd(project), fps)));
+  return Math.max(1, nearestFrame(seconds, fps), Math.ceil(inFrames(scenesEnd(project), fps)));
 }
 
 /** Whether a document can say that it lasts so long, in seconds or frames. */

@@ -5,6 +5,7 @@ import { isSameSize, type Rect, type Size } from '../base/geometry.ts';
 import { type CanvasConfig, canvasConfig } from '../clips/canvas.ts';
 import { groupFrame } from '../clips/group-frame.ts';
 import { type Axis, layerBounds, withinReach } from '../clips/placement.ts';
+import { nearestFrame } from '../clips/time-span.ts';
 import { framesWithScenes } from '../document/scene-model.ts';
 import { withLayoutWidth } from '../graphics/text/text.ts';
 import { subtitleOnCanvas } from '../graphics/text/text-placement.ts';
@@ -54,7 +55,7 @@ export function reframeProject(
   }
   return {
     project: reframed,
-    frame: Math.min(durationInFrames - 1, Math.round((frame / old.fps) * next.fps)),
+    frame: Math.min(durationInFrames - 1, nearestFrame(frame / old.fps, next.fps)),
   };
 }
 

@@ -1,6 +1,7 @@
 /** Makes a document the live one: an opened project, or the state that undo returns to. */
 import { canvasConfig } from '#core/clips/canvas.ts';
 import { localizeProjectNames } from '#core/clips/names.ts';
+import { nearestFrame } from '#core/clips/time-span.ts';
 import { prepareLayer } from '#core/edits/editor-form.ts';
 import type { Project } from '#core/records/project.ts';
 import { playheadBounds } from '../clock.ts';
@@ -36,7 +37,7 @@ export function apply(project: Project | Snapshot, choose?: () => void): void {
 
   const state = { ...canvasConfig(project), ...localizeProjectNames(cloneProject(project)) };
   // At another frame rate the playhead stays at its time.
-  if (!isOpened) session.frame = Math.round((session.frame / session.state.fps) * state.fps);
+  if (!isOpened) session.frame = nearestFrame(session.frame / session.state.fps, state.fps);
   session.state = state;
   for (const clip of state.layers) prepareLayer(clip);
   panels.link?.fillLate(state);

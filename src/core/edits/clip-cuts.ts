@@ -12,6 +12,7 @@ import {
   inFrames,
   isCutBy,
   leavesFrames,
+  nearestFrame,
   SAME_TIME,
   timeRange,
 } from '../clips/time-span.ts';
@@ -96,9 +97,10 @@ export function sliceClip(
 ): Layer {
   const video = normalizeVideo(clip.video);
   const length = clipEnd(clip) - clipStart(clip);
-  const [cutFrom, cutTo, start] = [frameTime(from, fps), frameTime(to, fps), frameTime(at, fps)];
+  const exact = (time: number) => inFrames(time, fps) / fps;
+  const [cutFrom, cutTo, start] = [exact(from), exact(to), exact(at)];
   if (video.loop) throw new Error(t('반복을 끈 뒤 영상 구간 안에서 분할하세요.'));
-  if (cutTo <= cutFrom) throw new Error(t('클립 안에 재생 위치를 놓고 분할하세요.'));
+  if (nearestFrame(to - from, fps) < 1) throw new Error(t('클립 안에 재생 위치를 놓고 분할하세요.'));
   const part: Layer = { ...clone(clip), id, timing: timeRange(start, start + (cutTo - cutFrom)) };
   part.video = sliceVideo(clip.video!, cutFrom, cutTo, length, fps);
   if (cutFrom > 0) delete part.transitionIn;

@@ -67,6 +67,22 @@ test('a sound and its picture are cut alike, in place or packed', () => {
   savable(packed);
 });
 
+test('a clip that begins and ends between two frames goes on doing so, and is cut on frames', () => {
+  const fps = 24;
+  const [start, end] = [31 / 30, 133 / 30];
+  const document = project();
+  Object.assign(document, { fps });
+  for (const clip of document.layers) clip.timing = { start, end };
+  const parts: [number, number][] = [
+    [0, 1],
+    [2, 3.4],
+  ];
+  keepParts(document, 'sound', parts, { partners: ['picture'] });
+  const times = timesOf(document, 'picture').flatMap(([first, last]) => [first! * fps, last! * fps]);
+  expect(times.map((time) => time.toFixed(3))).toEqual(['24.800', '49.000', '73.000', '106.400']);
+  savable(document);
+});
+
 test('a partner that can’t be cut leaves everything as it was', () => {
   const looped = project({ loop: true });
   const before = structuredClone(looped);

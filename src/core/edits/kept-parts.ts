@@ -3,6 +3,7 @@
 import { clipStart } from '../clips/clips.ts';
 import {
   clipSpan,
+  frameTime,
   leastOverlap,
   projectSeconds,
   SAME_TIME,
@@ -40,12 +41,12 @@ export interface RemovedParts {
 
 /**
  * The first part keeps the clip's id. The project changes only when every clip can be cut; `keep` holds at least one
- * part, in whole frames from where the clip is first seen or heard.
+ * part, in seconds from where the clip is first seen or heard.
  */
 export function keepParts(
   project: Project,
   id: string,
-  keep: readonly Readonly<KeptPart>[],
+  parts: readonly Readonly<KeptPart>[],
   { pack = false, partners = [] }: KeepOptions = {},
 ): RemovedParts {
   return transact(project, (copy) => {
@@ -56,13 +57,14 @@ export function keepParts(
       cutToSpan(copy, cut, groupWindow(copy, cut));
     }
     const { start, end } = clipSpan(clip, seconds);
+    const keep = parts.map((part) => onFrames(part, { start, end }, copy.fps));
     const group = groupParent(copy, clip);
     const cuts = [id, ...partners];
     const isWholeGroup =
       group && groupDescendants(copy, group.id).every((member) => cuts.includes(member.id));
-    const [parts] = cuts.map((cut) => cutAlike(copy, cut, keep, pack, { start, end }));
+    const [pieces] = cuts.map((cut) => cutAlike(copy, cut, keep, pack, { start, end }));
     if (pack && group) {
-      if (isWholeGroup) followParts(copy, group, parts!, seconds);
+      if (isWholeGroup) followParts(copy, group, pieces!, seconds);
       shrinkGroup(copy, group, seconds);
       dealEffects(copy, group, partsInPlace(copy, group));
     }
@@ -70,6 +72,15 @@ export function keepParts(
     separateOverlappingEffects(copy.tracks ?? [], seconds);
     return removedParts(keep, end - start, 1 / copy.fps);
   });
+}
+
+/** A part of a clip that begins and ends on frames, or with the clip: at another frame rate that lies between two. */
+function onFrames(part: Readonly<KeptPart>, { start, end }: Span, fps: number): KeptPart {
+  const edge = (time: number) => {
+    const isEdge = (other: number) => Math.abs(time - other) < leastOverlap({ fps });
+    return [0, end - start].find(isEdge) ?? frameTime(start + time, fps) - start;
+  };
+  return [edge(part[0]), edge(part[1])];
 }
 
 /** Cuts a clip that lasts as long as `whole`, or is a part of that, to what is kept of it there. */

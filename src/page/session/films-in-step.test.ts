@@ -707,6 +707,19 @@ test('what was cut off a fast film stays away when that gets another start and s
   expect(Math.max(...played().flatMap(({ seen, heard }) => [...seen, ...heard]))).toBeLessThan(1);
 });
 
+test('after a change of the frame rate the next film moves with its sound, though it was put on the frame nearest to the end of the first', () => {
+  const [first, ...others] = [
+    clip('one', 0, 42.4 / 24, { src: file, video: { ...film, end: 42.4 / 24 } as never }),
+    ...placed('two', 42 / 24, 90 / 24, next).filter(({ group }) => !group),
+  ];
+  const rows = others.map(({ groupId: _, ...one }) => (one.src === file ? { ...one, trackId: 'one' } : one));
+  openProject([first!, ...rows], { fps: 24, durationInFrames: 300 });
+  changeLiveVideo('one', { speed: 0.5 });
+  recordEdit();
+  const starts = ['two-film', 'two-sound'].map((id) => nearestFrame(layer(id).timing!.start, 24));
+  expect(starts).toEqual([84, 84]);
+});
+
 test('a film gets faster beside a longer sound that repeats, which goes on as it was', () => {
   const [one, sound] = placed('one', 0, 4, film);
   openProject(

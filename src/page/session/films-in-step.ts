@@ -311,7 +311,7 @@ function keepInStep(together: readonly string[], edit: () => number): number {
   const now = new Map(state.layers.map((layer) => [layer.id, layer]));
   const moved = before.flatMap((layer): [Layer, number][] => {
     const delta = clipStart(now.get(layer.id) ?? layer) - clipStart(layer);
-    const isLater = clipStart(layer) > end - SAME_TIME;
+    const isLater = clipStart(layer) > end - leastOverlap(state);
     return isLater && Math.abs(delta) > SAME_TIME ? [[layer, delta]] : [];
   });
   moveClips(soundsLeftBehind(before, new Map(moved), isSameFile));

@@ -1,7 +1,7 @@
 /** Keeps the live document in the form that the timeline and the stage rely on. */
 
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span } from '#core/clips/time-span.ts';
+import { clipSpan, leastOverlap, projectSeconds, SAME_TIME, type Span } from '#core/clips/time-span.ts';
 import { coverWhole, dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { completeTimeline } from '#core/edits/editor-form.ts';
 import { bindEffectTracks } from '#core/effects/effect-tracks.ts';
@@ -86,7 +86,7 @@ function canStay(clips: readonly Layer[], trackId: string, seconds = 0): boolean
   const isOnTrack = (clip: Layer) => clipTrackId(clip) === trackId;
   const others = state.layers.filter((clip) => isOnTrack(clip) && !ids.has(clip.id));
   const end = seconds + Math.max(...others.map((clip) => clipEnd(clip, projectSeconds(state))));
-  return clips.every((clip) => !isOnTrack(clip) || clipStart(clip) >= end - SAME_TIME);
+  return clips.every((clip) => !isOnTrack(clip) || clipStart(clip) > end - leastOverlap(state));
 }
 
 function isSameLength(a: Span, b: Span): boolean {

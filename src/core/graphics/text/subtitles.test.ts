@@ -107,4 +107,10 @@ describe('retiming', () => {
     expect(retimeSubtitles(crowded('t'), { offset: 1 }).layers[1]!.timing!.end).toBe(2);
     expect(retimeSubtitles(crowded(), { offset: 1.5 }).layers[1]!.timing!.end).toBe(2.5);
   });
+
+  it('puts a subtitle right behind a clip that ends between two frames', () => {
+    const title = clip('b', 0, 42.4 / 30, 'b', { trackId: 't', text: undefined });
+    const film = project([title, clip('a', 2, 3, 'a', { trackId: 't' })]);
+    expect(retimeSubtitles(film, { offset: -18 / 30 }).layers[1]!.timing!.start).toBe(1.4);
+  });
 });

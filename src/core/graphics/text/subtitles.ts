@@ -1,7 +1,15 @@
 /** Subtitles: reading and writing SRT files, lanes for cues that overlap, and retiming by speed and offset. */
 
 import { MAX_SECONDS } from '../../base/limits.ts';
-import { clipSpan, inFrames, projectSeconds, type Span, setSpan } from '../../clips/time-span.ts';
+import {
+  clipSpan,
+  frameTime,
+  inFrames,
+  leastOverlap,
+  projectSeconds,
+  type Span,
+  setSpan,
+} from '../../clips/time-span.ts';
 import { t } from '../../language/i18n.ts';
 import type { EffectSegment } from '../../records/effects.ts';
 import type { Layer, Project } from '../../records/project.ts';
@@ -137,7 +145,7 @@ export function retimeSubtitles(
   }
   const { fps } = project;
   const length = projectSeconds(project);
-  const retime = (time: number) => Math.round((time / speed + offset) * fps) / fps;
+  const retime = (time: number) => frameTime(time / speed + offset, fps);
   const spans = new Map<string, Span>();
   for (const layer of project.layers) {
     if (layer.text?.role !== 'subtitle' || (trackId !== null && layer.trackId !== trackId)) continue;
@@ -149,7 +157,7 @@ export function retimeSubtitles(
     spans.set(layer.id, span);
   }
   if (!spans.size) throw new Error(t('시간을 조절할 자막이 없습니다.'));
-  refuseOverlaps(project.layers, spans, length);
+  refuseOverlaps(project, spans);
   const retimeRange = (range: EffectSegment): EffectSegment => {
     const clip = range.clipId === undefined ? undefined : spans.get(range.clipId);
     if (!clip) return range;
@@ -178,23 +186,20 @@ export function retimeSubtitles(
   };
 }
 
-function refuseOverlaps(
-  layers: readonly Layer[],
-  spans: ReadonlyMap<string, Span>,
-  projectLength: number,
-): void {
-  const placed = layers
+function refuseOverlaps(project: Project, spans: ReadonlyMap<string, Span>): void {
+  const least = leastOverlap(project);
+  const placed = project.layers
     .map((layer) => ({
       // A clip without a track is alone on one that bears its own id.
       track: layer.trackId ?? layer.id,
       moved: spans.has(layer.id),
-      ...(spans.get(layer.id) ?? clipSpan(layer, projectLength)),
+      ...(spans.get(layer.id) ?? clipSpan(layer, projectSeconds(project))),
     }))
     .sort((a, b) => a.start - b.start);
   const ends = new Map<string, { all: number; moved: number }>();
   for (const clip of placed) {
     const end = ends.get(clip.track) ?? { all: Number.NEGATIVE_INFINITY, moved: Number.NEGATIVE_INFINITY };
-    if (clip.start < (clip.moved ? end.all : end.moved) - EPSILON) {
+    if (clip.start < (clip.moved ? end.all : end.moved) - least) {
       throw new Error(t('클립이 겹칩니다. 빈 구간에 놓으세요.'));
     }
     end.all = Math.max(end.all, clip.end);

@@ -2,6 +2,7 @@
 
 import { applyMatrix } from '../base/matrix.ts';
 import { clipTrackId } from '../clips/clips.ts';
+import { nearestFrame } from '../clips/time-span.ts';
 import { project as throughPin } from '../effects/warp/corner-pin.ts';
 import type { StoredProject } from '../files/package.ts';
 import { sceneFrame } from '../frame/scene.ts';
@@ -50,7 +51,7 @@ export function layoutAt(
 ): LayoutReport {
   const project = openedDocument(saved);
   const { width, height, fps } = project;
-  const frame = Math.min(project.durationInFrames - 1, Math.max(0, Math.round(seconds * fps)));
+  const frame = Math.min(project.durationInFrames - 1, Math.max(0, nearestFrame(seconds, fps)));
   const names = new Map(saved.layers?.map((clip) => [clip.id, clip.name]));
   const clips = new Map(project.layers.map((clip) => [clip.id, clip]));
   const found: LayoutClip[] = [];

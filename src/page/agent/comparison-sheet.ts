@@ -39,7 +39,7 @@ function chosenFrames(before: Side, after: Side, args: SheetArgs): number[] {
   if (frame !== undefined || time !== undefined) {
     const value = frame === undefined ? Number(time) * fps : Number(frame);
     if (!Number.isFinite(value) || value < 0) throw new Error('Invalid comparison time');
-    return [Math.round(value)];
+    return [nearestFrame(value, 1)];
   }
   const sides = [before, after];
   const starts = sides.map(({ output }) => output?.start ?? 0);
@@ -52,7 +52,7 @@ function chosenFrames(before: Side, after: Side, args: SheetArgs): number[] {
   if (!isFiniteNumber(from) || !isFiniteNumber(to) || from < 0 || to <= from) {
     throw new Error('Invalid comparison range');
   }
-  const first = Math.round(from * fps);
+  const first = nearestFrame(from, fps);
   const last = Math.max(first, Math.ceil(inFrames(to, fps)) - 1);
   if (every !== undefined) {
     if (!isFiniteNumber(every) || every <= 0) throw new Error('Invalid comparison interval');

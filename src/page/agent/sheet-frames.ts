@@ -1,5 +1,6 @@
 /** Which frames an agent means, and how pictures of them lie on a sheet. */
 import { clamp, isFiniteNumber } from '#core/base/checks.ts';
+import { nearestFrame } from '#core/clips/time-span.ts';
 import type { Project, Size } from '#core/records/project.ts';
 import { numberOr } from './command-values.ts';
 
@@ -15,7 +16,7 @@ export type SheetArgs = Partial<
 type Timeline = Pick<Project, 'fps' | 'durationInFrames' | 'output'>;
 
 function insideTimeline(frame: number, { durationInFrames }: Timeline): number {
-  return clamp(Math.round(frame), 0, durationInFrames - 1);
+  return clamp(nearestFrame(frame, 1), 0, durationInFrames - 1);
 }
 
 /** The frame of a command: by number, else by time, else where the playhead is. */

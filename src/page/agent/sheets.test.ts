@@ -19,6 +19,8 @@ test.each<[SheetArgs, number]>([
   [{ time: 2 }, 60],
   [{ frame: 7.4, time: 2 }, 7],
   [{ time: -1 }, 0],
+  // Half a frame after the second one, in whole microseconds: a clip that begins there shows on the third.
+  [{ time: 0.083333 }, 3],
   [{ frame: 'soon' }, 42],
 ])('%o means frame %i', (args, frame) => expect(commandFrame(args, film, 42)).toBe(frame));
 

@@ -1,5 +1,6 @@
 /** What can be done with a scene by its menu, and adding and deleting scenes. */
 import { roundTo } from '#core/base/checks.ts';
+import { frameTime } from '#core/clips/time-span.ts';
 import { sceneMembers } from '#core/document/scene-model.ts';
 import {
   type RegisterOptions,
@@ -7,7 +8,13 @@ import {
   sceneAreaCandidates,
   sceneBounds,
 } from '#core/edits/scenes/scene-area.ts';
-import { addScene, editScene, newSceneRange, removeScene } from '#core/edits/scenes/scene-edit.ts';
+import {
+  addScene,
+  besideScenes,
+  editScene,
+  newSceneRange,
+  removeScene,
+} from '#core/edits/scenes/scene-edit.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Scene } from '#core/records/project.ts';
 import { askChoice } from '../../kit/ask-choice.ts';
@@ -53,9 +60,10 @@ export function sceneMenu({ id, name, color, start, end, assetId }: Scene): Menu
   };
   const askTime = (field: 'start' | 'end', title: string, time: number) =>
     // Thousandths tell all frames apart.
-    void ask(title, t('초'), String(roundTo(time, 1000)), (text) =>
-      edit({ [field]: roundTo(typedNumber(text), session.state.fps) }),
-    );
+    void ask(title, t('초'), String(roundTo(time, 1000)), (text) => {
+      const typed = frameTime(typedNumber(text), session.state.fps);
+      edit({ [field]: besideScenes(session.state, { start: typed, end: typed })[field] });
+    });
   return [
     { title: name },
     {

@@ -6,7 +6,7 @@ import { normalizeLamp } from '#core/effects/looks/lamp.ts';
 import { lutEntry, parseCube } from '#core/effects/looks/lut.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import type { Effect } from '#core/records/effects.ts';
-import type { Layer, Project } from '#core/records/project.ts';
+import type { Layer, Project, Scene } from '#core/records/project.ts';
 import { renderFrames } from '../../export/frame-renderer.ts';
 import type { MenuCommand, MenuEntry } from '../../kit/menu/menu-entry.ts';
 import { session } from '../../session/session.ts';
@@ -103,17 +103,29 @@ test('a scene keeps its dissolve, colours and lights when it is saved, placed, e
   }
 });
 
-test('the times of a scene are asked for as people write them', async () => {
+/** Answers the question for a time of a scene, and tells what it proposed. */
+function giveTime(scene: Scene, label: string, text: string): string {
+  const isAsked = (entry: MenuEntry) =>
+    typeof entry === 'object' && 'label' in entry && entry.label === label;
+  (sceneMenu(scene).find(isAsked) as MenuCommand).run();
+  const field = document.querySelector<HTMLInputElement>('dialog[open] input')!;
+  const { value } = field;
+  field.value = text;
+  field.form!.requestSubmit();
+  return value;
+}
+
+test('the times of a scene are asked for as people write them, and meet those of others that end between two frames', async () => {
   setLocale('ko');
   document.body.insertAdjacentHTML('beforeend', '<div id="effectTimeline"></div>');
-  openProject([], { scenes: [{ id: 'scene', name: 'scene', start: 0, end: 52 / 30 }] });
-  const [scene] = session.state.scenes;
-  const isEnd = (entry: MenuEntry) =>
-    typeof entry === 'object' && 'label' in entry && entry.label === '씬 끝';
-  (sceneMenu(scene!).find(isEnd) as MenuCommand).run();
-  const field = document.querySelector<HTMLInputElement>('dialog[open] input')!;
-  expect(field.value).toBe('1.733');
-  field.value = '2,5';
-  field.form!.requestSubmit();
-  await expect.poll(() => session.state.scenes[0]!.end).toBe(2.5);
+  const scenes = [
+    { id: 'scene', name: 'scene', start: 2, end: 82 / 30 },
+    { id: 'first', name: 'first', start: 0, end: 49 / 30 },
+  ];
+  openProject([], { fps: 24, scenes });
+  const scene = () => session.state.scenes[0]!;
+  expect(giveTime(scene(), '씬 끝', '3,5')).toBe('2.733');
+  await expect.poll(() => scene().end).toBe(3.5);
+  giveTime(scene(), '씬 시작', '1.633');
+  await expect.poll(() => scene().start).toBe(49 / 30);
 });

@@ -12,7 +12,7 @@ import { toCanvasPoint } from '../../stage/geometry.ts';
 import { canRelease, choice, chosenPin, isInside, type PinRange, pinsOnStage } from './edited-pins.ts';
 import { type PinnedPicture, pinnedPicture, toBox, toCanvas } from './pinned-picture.ts';
 import { AT_REST, firstKeys, isKeyed, type Pull, pull, pullAt } from './poses.ts';
-import { forgetStyle } from './style-undo.ts';
+import { forgetStyles } from './style-undo.ts';
 
 const MAX_PINS = 32;
 /** In screen pixels. What moves less is a click. */
@@ -134,7 +134,7 @@ function dragPin(press: PointerEvent, pressed: PinnedPicture, revert: () => void
     },
     end() {
       choice.pulls = false;
-      if (grip) forgetStyle();
+      if (grip) forgetStyles();
       else click();
       commit();
     },

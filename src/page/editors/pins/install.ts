@@ -12,7 +12,7 @@ import { createPinOverlay } from './overlay.ts';
 import { installPinPanel, removePin } from './pin-panel.ts';
 import { pinnedPicture } from './pinned-picture.ts';
 import { enterKeys } from './poses.ts';
-import { forgetStyle } from './style-undo.ts';
+import { forgetStyles } from './style-undo.ts';
 
 export function installPinEditor(): void {
   const overlay = createPinOverlay();
@@ -54,7 +54,7 @@ export function installPinEditor(): void {
     },
     projectReplaced() {
       choice.pinId = null;
-      forgetStyle();
+      forgetStyles();
     },
     withPreview(build) {
       const pins = choice.compares || choice.pulls ? selectedPins() : null;

@@ -3,15 +3,17 @@
 import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { pinContour, pinThreshold } from '#core/effects/warp/pin-deform.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
 import { addEffectPanel } from '../../inspector/effect/effect-panels.ts';
 import { showControl, showControls } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { bindFields, type NumberField } from '../../kit/fields.ts';
-import { bulkEffects } from '../../session/bulk-edit.ts';
+import { bulkRanges } from '../../session/bulk-edit.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { seekSide } from '../../session/commands/live-edits.ts';
 import { panels } from '../../session/panels.ts';
+import { session } from '../../session/session.ts';
 import { outlineError } from '../../stage/outlines.ts';
 import { canRelease, choice, chosenPin, editedPins, type PinRange, selectedPins } from './edited-pins.ts';
 import type { PinnedPicture } from './pinned-picture.ts';
@@ -26,7 +28,7 @@ import {
   styleOf,
   USUAL,
 } from './poses.ts';
-import { hasStyleUndo, keepStyle, undoStyle } from './style-undo.ts';
+import { hasStyleUndo, keepStyles, undoStyles } from './style-undo.ts';
 
 type Measure = 'pinDensity' | 'pinReach' | 'pinRelease' | 'pinFrequency' | 'pinDamping';
 
@@ -73,14 +75,19 @@ export function installPinPanel(refreshStage: () => void): (picture: PinnedPictu
     const style = isElement(target) && target.closest<HTMLElement>('[data-value]')?.dataset.value;
     const pins = selectedPins();
     if (!style || !pins) return;
-    keepStyle(pins.range);
+    const ranges = pickedWith(pins);
+    keepStyles(ranges);
     // All picked ranges get the whole style, also what the selected one has of it already.
-    for (const effect of [pins.range.effect, ...bulkEffects()]) applyStyle(effect, style as StyleId);
+    for (const { effect } of ranges) applyStyle(effect, style as StyleId);
     recordEdit();
     seekSide(pins.range, 'from');
     setPlaying(true);
   });
-  onClick('pinStyleCancel', ({ range }) => undoStyle(range));
+  onClick('pinStyleCancel', (pins) => {
+    undoStyles(pickedWith(pins));
+    // Each has its own motion again.
+    session.bulkEdit = null;
+  });
   onClick('pinFree', (pins) => {
     const pin = chosenPin(pins);
     if (pin) pull(pins.range.effect, pin, pins, AT_REST);
@@ -110,6 +117,12 @@ export function installPinPanel(refreshStage: () => void): (picture: PinnedPictu
     showControls({ pinInfo: { text: trouble, hidden: !trouble }, pinLegend: { hidden: Boolean(trouble) } });
     fields.sync();
   };
+}
+
+/** The range, and those that are picked with it. */
+function pickedWith({ range }: PinRange): readonly EffectSegment[] {
+  const picked = bulkRanges();
+  return picked && !picked.mixed ? [picked.main, ...picked.peers] : [range];
 }
 
 function onClick(id: string, edit: (pins: PinRange) => void): void {

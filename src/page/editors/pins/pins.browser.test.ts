@@ -1,5 +1,6 @@
 /** Pins are pulled where they are seen, and the exported frame has the picture where their handles are. */
 import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { clone } from '#core/base/clone.ts';
 import { placeEffect } from '#core/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { setLocale } from '#core/language/i18n.ts';
@@ -8,7 +9,7 @@ import { showEffectPanels } from '../../inspector/effect/effect-panels.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { editors } from '../../session/editors.ts';
-import { stepHistory } from '../../session/history/history.ts';
+import { commit, stepHistory } from '../../session/history/history.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { type Panels, panels } from '../../session/panels.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
@@ -233,13 +234,25 @@ test('a style plays the last pose of each pin at once, and can be taken back', a
   expect(find('#pinStyleCancel').hidden).toBe(true);
 });
 
-test('a style is that of all picked ranges, whatever the selected one has of it already', async () => {
+test('a style is that of all picked ranges, whatever the selected one has of it already, and each gets its own motion back', async () => {
   await open({ pins: [CENTRE], ...STYLES.bounce });
-  const { segment } = placeEffect(session.state, layer('a'), presetEffect('pin'));
+  const keys = [0, 0.5, 1].map((t) => ({ t, dx: t, dy: 0 }));
+  const posed = { ...presetEffect('pin'), ...STYLES.soft, pins: [{ ...CENTRE, dx: 1, keys }] };
+  const { segment } = placeEffect(session.state, layer('a'), posed);
   session.multiEffects = new Set(['e', segment.id].map((id) => keyOfSegment(findSegment(id)!)));
-  find('#pinStyle [data-value="bounce"]').click();
-  setPlaying(false);
-  expect(findSegment(segment.id)!.seg.effect).toMatchObject(STYLES.bounce);
+  const other = () => findSegment(segment.id)!.seg.effect;
+  commit();
+  const before = clone(other());
+  for (const [button, expected] of [
+    ['#pinStyle [data-value="bounce"]', expect.objectContaining(STYLES.bounce)],
+    ['#pinStyleCancel', before],
+  ] as const) {
+    session.bulkEdit = 'effect';
+    find(button).click();
+    session.bulkEdit = null;
+    setPlaying(false);
+    expect(other()).toEqual(expected);
+  }
 });
 
 test('a style is not taken back into another project, whose effects may have the same ids', async () => {

@@ -1,25 +1,28 @@
-/** The effect as it was before a motion style was first tried on it. */
+/** The effects as they were before a motion style was first tried on them. */
 import { clone } from '#core/base/clone.ts';
 import type { Effect, EffectSegment } from '#core/records/effects.ts';
 
-let kept: { rangeId: string; effect: Effect } | null = null;
+let kept = new Map<string, Effect>();
 
-/** Later tries keep the first copy. */
-export function keepStyle({ id, effect }: EffectSegment): void {
-  if (kept?.rangeId !== id) kept = { rangeId: id, effect: clone(effect) };
+/** Later tries keep the first copies. */
+export function keepStyles(ranges: readonly EffectSegment[]): void {
+  kept = new Map(ranges.map(({ id, effect }) => [id, kept.get(id) ?? clone(effect)]));
 }
 
 export function hasStyleUndo({ id }: EffectSegment): boolean {
-  return kept?.rangeId === id;
+  return kept.has(id);
 }
 
-export function undoStyle({ id, effect }: EffectSegment): void {
-  if (kept?.rangeId !== id) return;
-  for (const key of Object.keys(effect)) Reflect.deleteProperty(effect, key);
-  Object.assign(effect, kept.effect);
-  kept = null;
+export function undoStyles(ranges: readonly EffectSegment[]): void {
+  for (const { id, effect } of ranges) {
+    const before = kept.get(id);
+    if (!before) continue;
+    for (const key of Object.keys(effect)) Reflect.deleteProperty(effect, key);
+    Object.assign(effect, before);
+  }
+  forgetStyles();
 }
 
-export function forgetStyle(): void {
-  kept = null;
+export function forgetStyles(): void {
+  kept.clear();
 }

@@ -3,7 +3,7 @@ import { lightDirection, wholeTurn } from '#core/effects/looks/light.ts';
 import type { Effect, Point } from '#core/records/effects.ts';
 import { startDrag } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
-import { recordEdit, selectedClipIds } from '../../session/commands/commands.ts';
+import { recordEdit, recordLateEffect, selectedClipIds } from '../../session/commands/commands.ts';
 import { keepClips } from '../../session/keep-clips.ts';
 import { draw } from '../../session/refresh.ts';
 import { svgElement } from '../../stage/svg-element.ts';
@@ -62,7 +62,7 @@ export function installDial(showPanel: () => void): (effect: Effect) => void {
     startDrag(press, {
       holder: dial,
       move: (event) => turn(side, pointed(event)),
-      end: recordEdit,
+      end: recordLateEffect,
       restore() {
         bringBack();
         draw();

@@ -156,14 +156,19 @@ test.each([
   ['Escape', 'Light 45°'],
 ])('a drag on the dial that ends with %s leaves “%s”', async (release, label) => {
   open({});
+  await turnUp(release);
+  expect(labels()).toEqual([label]);
+});
+
+/** Drags the dial's sun from the right to the top. */
+async function turnUp(release?: string): Promise<void> {
   const dial = control('lightDial');
   const { left, top, width } = dial.getBoundingClientRect();
   const onDial = (x: number, y: number) => toCanvasPoint({ clientX: left + x, clientY: top + y });
   await dragOnStage(dial, [onDial(width, width / 2), onDial(width / 2, 0)], {}, release);
-  expect(labels()).toEqual([label]);
-});
+}
 
-test('lights that are picked together get a whole look, and keep the rest of theirs when one setting changes', () => {
+test('lights that are picked together get a whole look, and keep the rest of theirs when one setting changes', async () => {
   const effect = open({});
   const blue = { ...presetEffect('light'), light: { ...DEFAULT_LIGHT, color: '#0000ff' } };
   const { id } = placeEffect(session.state, layer('a'), blue).segment;
@@ -181,4 +186,6 @@ test('lights that are picked together get a whole look, and keep the rest of the
   control('lightAngleMode').querySelector<HTMLElement>('[data-value="fixed"]')!.click();
   session.bulkEdit = null;
   expect(other.lightAngleMode).toBe('fixed');
+  await turnUp();
+  expect([effect.light!.angle, other.light!.angle]).toEqual([90, 90]);
 });

@@ -23,7 +23,7 @@ interface LaneRange extends AgentRange {
 }
 
 /** The effect lanes: those of the form, and one more for each track whose clips carry ranges of their own. */
-export function createLanes(written: readonly Track[]) {
+export function createLanes(written: readonly Track[], fps: number) {
   const collected = new Map<string, LaneRange[]>();
   const known = written.flatMap((track, trackIndex) =>
     (track.effectTracks ?? []).flatMap((lane, laneIndex) =>
@@ -109,7 +109,7 @@ export function createLanes(written: readonly Track[]) {
       });
       for (const track of all) {
         const room = MAX_LANES - track.effectTracks.length;
-        for (const effects of dealToLanes(collected.get(track.id) ?? [], room)) {
+        for (const effects of dealToLanes(collected.get(track.id) ?? [], room, fps)) {
           const taken = new Set(track.effectTracks.map((lane) => lane.id));
           track.effectTracks.push({ id: freeLaneId(track.id, taken), effects });
         }
@@ -123,11 +123,12 @@ export function createLanes(written: readonly Track[]) {
  * One lane holds the ranges of a track if it can. Of more, those that a clip has at the same time lie on lanes of their own as long
  * as there is `room` for these: once all lanes are full, the editor could no longer part them.
  */
-function dealToLanes(ranges: readonly LaneRange[], room: number): LaneRange[][] {
+function dealToLanes(ranges: readonly LaneRange[], room: number, fps: number): LaneRange[][] {
   const isMany = ranges.length > MAX_SEGMENTS;
   const lanes: LaneRange[][] = [];
   for (const range of ranges) {
-    const meets = (other: LaneRange) => other.clipId === range.clipId && overlaps(other, range, Infinity);
+    const meets = (other: LaneRange) =>
+      other.clipId === range.clipId && overlaps(other, range, Infinity, fps);
     const open = lanes.filter((lane) => lane.length < MAX_SEGMENTS);
     const free = isMany ? open.find((lane) => !lane.some(meets)) : open[0];
     const lane = free ?? (lanes.length < room ? undefined : open[0]);

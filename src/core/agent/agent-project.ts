@@ -116,7 +116,7 @@ export function expandAgentProject(
   const sources = createSources(media);
   const names = new Map([...mediaNames(spec as MediaProject), ...formerNames]);
   const clipIds = new Set(spec.layers.map((clip) => clip.id));
-  const lanes = createLanes(spec.tracks ?? []);
+  const lanes = createLanes(spec.tracks ?? [], canvas.fps);
   const layers: AgentClip[] = [];
   const trackOrder = new Map<string, AgentClip>();
   const ends = new Map<unknown, number>();

@@ -69,7 +69,7 @@ export function keepParts(
       dealEffects(copy, group, partsInPlace(copy, group));
     }
     // Cut pieces may be too many for their lane.
-    separateOverlappingEffects(copy.tracks ?? [], seconds);
+    separateOverlappingEffects(copy.tracks ?? [], copy);
     return removedParts(keep, end - start, 1 / copy.fps);
   });
 }

@@ -15,7 +15,6 @@ import {
   growProject,
   isCutBy,
   leastOverlap,
-  projectSeconds,
   SAME_TIME,
   type Span,
   shiftSpan,
@@ -314,7 +313,7 @@ export function insertHold(
     if (end > MAX_SECONDS) throw new Error('The hold moves a clip past the supported time range');
     growProject(copy, end);
     // A lane that the cut pieces make too full hands some on to another one.
-    separateOverlappingEffects(copy.tracks ?? [], projectSeconds(copy));
+    separateOverlappingEffects(copy.tracks ?? [], copy);
     return { hold: holdId, right: rightId, paused, moved: behind.map((sound) => sound.id) };
   });
 }

@@ -115,7 +115,7 @@ it('keeps the length of a fade whose clip was shortened without it', () => {
 
 it('moves overlapping ranges to other lanes, the later start first to go', () => {
   const tracks = [track(lane('l', [2, 4], [0, 3], [3, 5]), lane('m', [6, 7]))];
-  separateOverlappingEffects(tracks, 10);
+  separateOverlappingEffects(tracks, { durationInFrames: 300, fps: 30 });
   const lanes = tracks[0]!.effectTracks!;
   expect(lanes.map(({ id, effects }) => [id, ...times(effects)])).toEqual([
     ['l', ['b', 0, 3], ['c', 3, 5]],
@@ -126,10 +126,20 @@ it('moves overlapping ranges to other lanes, the later start first to go', () =>
   expect(lanes[2]!.autoName).toMatchObject({ key: 'effects', args: [3] });
 });
 
+it('keeps the effects of clips that only meet on one lane, as they do after a change of the frame rate', () => {
+  const end = 42.4 / 24;
+  const clips = [clip('a', 0, end), clip('b', 42 / 24, 4)];
+  const tracks = [track(lane('l', [0, end, 'a'], [42 / 24, 4, 'b']))];
+  bindEffectTracks(tracks, clips, 10, 24);
+  expect(tracks[0]!.effectTracks).toHaveLength(1);
+  const entry = createLaneRange(lane('l', [0, end, 'a']), clips[1]!, 10, 24, 'enter');
+  expect(entry).toMatchObject({ start: 42 / 24 });
+});
+
 it('neither shows a hidden range nor hides another one where it moves them', () => {
   const hidden = { ...lane('h', [0, 3], [1, 4]), visible: false };
   const tracks = [track(hidden, lane('l', [0, 3], [1, 4]), lane('m'))];
-  separateOverlappingEffects(tracks, 10);
+  separateOverlappingEffects(tracks, { durationInFrames: 300, fps: 30 });
   expect(tracks[0]!.effectTracks).toMatchObject([
     { id: 'h', effects: [{ id: 'a' }] },
     { id: 'l', effects: [{ id: 'a' }] },
@@ -141,7 +151,9 @@ it('neither shows a hidden range nor hides another one where it moves them', () 
 it('changes nothing when there is no lane left', () => {
   const tracks = [track(...Array.from({ length: 16 }, (_, i) => lane(`l${i}`, [0, 2], [1, 3])))];
   const before = structuredClone(tracks);
-  expect(() => separateOverlappingEffects(tracks, 10)).toThrow('공간이 부족합니다.');
+  expect(() => separateOverlappingEffects(tracks, { durationInFrames: 300, fps: 30 })).toThrow(
+    '공간이 부족합니다.',
+  );
   expect(() => bindEffectTracks(tracks, [clip('a', 0, 2.5)], 10, 30)).toThrow('공간이 부족합니다.');
   expect(tracks).toEqual(before);
 });

@@ -5,11 +5,11 @@ import { MAX_SECONDS } from '../base/limits.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { automaticName, nameFields } from '../clips/names.ts';
 import { firstById } from '../clips/project-index.ts';
-import { clipSpan, covers, SAME_TIME } from '../clips/time-span.ts';
+import { clipSpan, covers, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import { projectError } from '../records/diagnostics.ts';
 import type { Effect, EffectSegment, EffectTrack, PresetId, TimeRange } from '../records/effects.ts';
-import type { Layer, Track } from '../records/project.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
 import { entrySide } from './effect-defaults.ts';
 import { normalizeEffectSegments } from './effect-segments.ts';
 import { isAudioPreset } from './effects.ts';
@@ -76,7 +76,7 @@ export function bindEffectTracks(
       );
     }
   }
-  separate(tracks, plan, seconds);
+  separate(tracks, plan, seconds, fps);
 }
 
 function bindRange(
@@ -158,15 +158,23 @@ function mostCovered(range: TimeRange, clips: readonly Layer[], seconds: number)
  * Moves ranges that overlap another one of their lane, or that are too many for it, to other lanes, and adds
  * lanes where none has room.
  */
-export function separateOverlappingEffects(tracks: readonly Track[], seconds: number): void {
+export function separateOverlappingEffects(
+  tracks: readonly Track[],
+  project: Pick<Project, 'durationInFrames' | 'fps'>,
+): void {
   const lanes = tracks.flatMap((track) => track.effectTracks ?? []);
-  separate(tracks, new Map(lanes.map((lane) => [lane, [...lane.effects]])), seconds);
+  separate(
+    tracks,
+    new Map(lanes.map((lane) => [lane, [...lane.effects]])),
+    projectSeconds(project),
+    project.fps,
+  );
 }
 
-function separate(tracks: readonly Track[], plan: Plan, seconds: number): void {
+function separate(tracks: readonly Track[], plan: Plan, seconds: number, fps: number): void {
   const stacks = new Map<Track, EffectTrack[]>();
   for (const track of tracks) {
-    if (track.effectTracks) stacks.set(track, separateTrack([...track.effectTracks], plan, seconds));
+    if (track.effectTracks) stacks.set(track, separateTrack([...track.effectTracks], plan, seconds, fps));
   }
   for (const [track, lanes] of stacks) {
     for (const lane of lanes) lane.effects = inOrder(plan.get(lane)!);
@@ -179,12 +187,12 @@ function inOrder(ranges: readonly EffectSegment[]): EffectSegment[] {
 }
 
 /** Plans the lanes of one track; returns them with those that had to be added. */
-function separateTrack(lanes: EffectTrack[], plan: Plan, seconds: number): EffectTrack[] {
+function separateTrack(lanes: EffectTrack[], plan: Plan, seconds: number, fps: number): EffectTrack[] {
   const hasRoom = (lane: EffectTrack, range: EffectSegment) => {
     const others = plan.get(lane)!;
     return (
       others.length < MAX_SEGMENTS &&
-      others.every((other) => other.id !== range.id && !overlaps(range, other, seconds))
+      others.every((other) => other.id !== range.id && !overlaps(range, other, seconds, fps))
     );
   };
   for (const lane of lanes.slice()) {
@@ -193,7 +201,7 @@ function separateTrack(lanes: EffectTrack[], plan: Plan, seconds: number): Effec
     const others = () => lanes.filter((other) => other !== lane && (other.visible === false) === isHidden);
     const accepted: EffectSegment[] = [];
     for (const range of inOrder(plan.get(lane)!)) {
-      if (accepted.length < MAX_SEGMENTS && !accepted.some((other) => overlaps(range, other, seconds))) {
+      if (accepted.length < MAX_SEGMENTS && !accepted.some((other) => overlaps(range, other, seconds, fps))) {
         accepted.push(range);
         continue;
       }

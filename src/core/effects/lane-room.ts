@@ -1,5 +1,5 @@
 /** Room on an effect lane: where a new, dropped or dragged range may lie. Places are compared in whole frames. */
-import { clipSpan, nearestFrame, type Span } from '../clips/time-span.ts';
+import { clipSpan, leastOverlap, nearestFrame, type Span, spansOverlap } from '../clips/time-span.ts';
 import type { EffectTrack, PresetId, TimeRange } from '../records/effects.ts';
 import type { Layer } from '../records/project.ts';
 import { type ClosedRange, closedRange, type DragEdge } from './time-range.ts';
@@ -43,9 +43,10 @@ function occupied(lane: Lane, seconds: number, fps: number, except?: string): Sp
     .sort((a, b) => a.start - b.start);
 }
 
-/** Ranges that only meet don't overlap. */
-export function overlaps(a: TimeRange, b: TimeRange, seconds: number): boolean {
-  return a.start < (b.end ?? seconds) - 1e-8 && (a.end ?? seconds) > b.start + 1e-8;
+/** Ranges that only meet don't overlap. An open end is `seconds`. */
+export function overlaps(a: TimeRange, b: TimeRange, seconds: number, fps: number): boolean {
+  const [one, other] = [a, b].map((timing) => clipSpan({ timing }, seconds)) as [Span, Span];
+  return spansOverlap(one, other, leastOverlap({ fps }));
 }
 
 export function isTransition(preset: PresetId): boolean {
@@ -116,7 +117,7 @@ export function laneDropRange(
     const place = anchorTransitionRange(range, clip, seconds, fps, preset);
     const anchored = place && onClip(frames(place, seconds, fps), clip, seconds, fps);
     const others = lane.effects.filter((other) => other.id !== range.id);
-    return anchored && others.some((other) => overlaps(anchored, other, seconds)) ? null : anchored;
+    return anchored && others.some((other) => overlaps(anchored, other, seconds, fps)) ? null : anchored;
   }
   const room = clipFrames(clip, seconds, fps);
   const span = Math.max(1, Math.round(((range.end ?? seconds) - range.start) * fps));

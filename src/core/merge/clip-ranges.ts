@@ -170,7 +170,7 @@ export function layRanges(project: Project, others: readonly Project[] = []): vo
   for (const lane of [...changed].flatMap((track) => track.effectTracks ?? [])) {
     lane.effects.sort((a, b) => a.start - b.start);
   }
-  separateOverlappingEffects([...changed], project.durationInFrames / project.fps);
+  separateOverlappingEffects([...changed], project);
 }
 
 export function laidRange({ id }: Pick<Layer, 'id'>, { lane: _, own, ...range }: HeldRange): EffectSegment {

@@ -256,7 +256,7 @@ export function splitGroup(
       copy.layers.push(...copies);
       dealEffects(copy, group, partsInPlace(copy, group, second));
       followSplit(copy, group, second, clipIds);
-      separateOverlappingEffects(tracks, projectSeconds(copy));
+      separateOverlappingEffects(tracks, copy);
       return second.id;
     },
     checkOf(options),

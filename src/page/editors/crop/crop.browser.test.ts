@@ -20,6 +20,7 @@ import { blindStage, clip, layer, messages, openProject } from '../../session/te
 import dialogMarkup from './crop.dialog.html?raw';
 import section from './crop-section.html?raw';
 import { installCropEditor } from './install.ts';
+import { sourcePicture } from './source-picture.ts';
 import './crop.css';
 
 setLocale('ko');
@@ -304,6 +305,15 @@ test('a crop that fails, is closed or has lost its clip leaves neither a worker 
     find('cropCancel').click();
   }
 }, 120_000);
+
+test('who selects another clip while the film to crop is read is not interrupted', async () => {
+  open({ src: film, video: { duration: 1, fps: 10 } } as Partial<Layer>);
+  find('cropOpen').click();
+  session.selectedId = 'b';
+  // By the second time the first one has long been read.
+  for (let time = 0; time < 2; time++) await sourcePicture(layer('a'));
+  expect(dialog().open).toBe(false);
+});
 
 test('the keys move the region and its sides', async () => {
   open({});

@@ -12,7 +12,7 @@ import { showDialog } from '../../kit/windows/show-dialog.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
 import { panels } from '../../session/panels.ts';
 import { messageForPeople } from '../../session/refusals.ts';
-import { active } from '../../session/session.ts';
+import { active, session } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
 import { type Cropped, cropRefusal, replacedPicture, stillCropped } from './cropped-clip.ts';
 import { type CutOut, cutFilm, cutPicture } from './cut.ts';
@@ -33,8 +33,10 @@ export function installCropEditor(): void {
     if (work || dialog.open) return;
     const refusal = cropRefusal(clip);
     if (refusal) throw new Error(refusal);
+    const { selectedId } = session;
     const picture = await sourcePicture(clip!);
-    if (dialog.open) return;
+    // Who has turned to another clip while a film was read isn't interrupted.
+    if (dialog.open || session.selectedId !== selectedId) return;
     const live = stillCropped(clip!);
     if (!live) throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
     cropped = { clip: live, picture };

@@ -127,6 +127,16 @@ describe('closing gaps', () => {
     expect(() => gapShifts(project(), track, at)).toThrow(message);
   });
 
+  it('finds none where clips meet within half a frame, as after a change of the frame rate', () => {
+    const edited = testProject(
+      [clip('a', 't', 0, 41.6 / 24), clip('b', 't', 42 / 24, 84.4 / 24), clip('c', 't', 84 / 24, 5)],
+      { fps: 24 },
+    );
+    for (const at of [undefined, 41.9 / 24, 84 / 24]) {
+      expect(() => gapShifts(edited, 't', at)).toThrow(/^No gap/);
+    }
+  });
+
   it('slides no clip under a long one that another overlaps', () => {
     const project = testProject([clip('long', 't', 0, 5), clip('short', 't', 1, 2), clip('last', 't', 7, 8)]);
     applyShifts(project, gapShifts(project, 't'));

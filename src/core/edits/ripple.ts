@@ -171,16 +171,17 @@ export function gapShifts(project: Project, trackId: string, at?: number): Shift
   }
   if (!onTrack.length) throw new Error(`No clips on track ${trackId}`);
   const clips = onTrack.sort((a, b) => clipStart(a) - clipStart(b));
-  return at === undefined ? allGaps(clips, trackId) : gapAt(clips, trackId, at);
+  const least = leastOverlap(project);
+  return at === undefined ? allGaps(clips, trackId, least) : gapAt(clips, trackId, at, least);
 }
 
-function allGaps(clips: readonly Layer[], trackId: string): Shift[] {
+function allGaps(clips: readonly Layer[], trackId: string, least: number): Shift[] {
   const shifts: Shift[] = [];
   let reached: number | null = null;
   let delta = 0;
   for (const clip of clips) {
     const start = clipStart(clip);
-    if (reached !== null && start + delta > reached + SAME_TIME) delta = reached - start;
+    if (reached !== null && start + delta > reached + least) delta = reached - start;
     if (delta) shifts.push({ clip, delta });
     const end = clip.timing?.end ?? null;
     if (end === null) break;
@@ -191,15 +192,15 @@ function allGaps(clips: readonly Layer[], trackId: string): Shift[] {
   return shifts;
 }
 
-function gapAt(clips: readonly Layer[], trackId: string, at: number): Shift[] {
+function gapAt(clips: readonly Layer[], trackId: string, at: number, least: number): Shift[] {
   const inside = clips.find(
-    (clip) => clipStart(clip) < at - SAME_TIME && (clip.timing?.end ?? Infinity) > at + SAME_TIME,
+    (clip) => clipStart(clip) < at - least && (clip.timing?.end ?? Infinity) > at + least,
   );
   if (inside) throw new Error(`${at}s is inside clip ${inside.id}, not a gap`);
-  const ends = clips.map((clip) => clip.timing?.end ?? Infinity).filter((end) => end <= at + SAME_TIME);
+  const ends = clips.map((clip) => clip.timing?.end ?? Infinity).filter((end) => end <= at + least);
   const from = Math.max(0, ...ends);
-  const next = clips.find((clip) => clipStart(clip) >= at - SAME_TIME);
-  if (!next || clipStart(next) - from <= SAME_TIME) throw new Error(`No gap at ${at}s on track ${trackId}`);
+  const next = clips.find((clip) => clipStart(clip) >= at - least);
+  if (!next || clipStart(next) - from <= least) throw new Error(`No gap at ${at}s on track ${trackId}`);
   const delta = from - clipStart(next);
   return clips
     .filter((clip) => clipStart(clip) >= clipStart(next) - SAME_TIME)

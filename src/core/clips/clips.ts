@@ -14,6 +14,7 @@ import {
   leastOverlap,
   nearestFrame,
   projectSeconds,
+  roomBetween,
   SAME_TIME,
   type Span,
   setSpan,
@@ -73,17 +74,16 @@ export function isAloneOnTrack(project: Pick<Project, 'layers' | 'fps'>, clip: L
 }
 
 /** The time that a clip has on its track up to its neighbours, seen from where it lies. */
-export function roomOnTrack(project: Project, clip: Layer, { start, end }: Span): Span {
+export function roomOnTrack(project: Project, clip: Layer, span: Span): Span {
+  const others = project.layers.filter(
+    (other) => other.id !== clip.id && clipTrackId(other) === clipTrackId(clip),
+  );
   const seconds = projectSeconds(project);
-  const slack = leastOverlap(project);
-  const room: Span = { start: Math.min(0, start), end: MAX_SECONDS };
-  for (const other of project.layers) {
-    if (other.id === clip.id || clipTrackId(other) !== clipTrackId(clip)) continue;
-    const span = clipSpan(other, seconds);
-    if (span.end < start + slack) room.start = Math.max(room.start, span.end);
-    if (span.start > end - slack) room.end = Math.min(room.end, span.start);
-  }
-  return room;
+  return roomBetween(
+    span,
+    others.map((other) => clipSpan(other, seconds)),
+    leastOverlap(project),
+  );
 }
 
 /**

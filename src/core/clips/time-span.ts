@@ -104,6 +104,16 @@ export function leavesFrames(time: number, { start, end }: Span, fps: number): b
   return first < cut && cut < last;
 }
 
+/** The time from 0 on that a span has up to its neighbours. One that overlaps it already is no obstacle. */
+export function roomBetween({ start, end }: Span, others: readonly Span[], least: number): Span {
+  const room: Span = { start: Math.min(0, start), end: MAX_SECONDS };
+  for (const other of others) {
+    if (other.end < start + least) room.start = Math.max(room.start, other.end);
+    else if (other.start > end - least) room.end = Math.min(room.end, other.start);
+  }
+  return room;
+}
+
 /** At another frame rate spans begin and end between two frames: one that lies beside others on the nearest meets them. */
 export function besideOthers(span: Span, others: readonly Span[], slack: number): Span {
   const nearest = (edge: keyof Span, theirs: keyof Span) => {

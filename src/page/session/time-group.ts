@@ -1,9 +1,8 @@
 /** What one timeline drag of several picked clips and effect ranges moves, and how far it may go. */
 
 import { clone } from '#core/base/clone.ts';
-import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
-import { clipSpan, leastOverlap, SAME_TIME, type Span } from '#core/clips/time-span.ts';
+import { clipSpan, leastOverlap, roomBetween, SAME_TIME, type Span } from '#core/clips/time-span.ts';
 import { groupAncestors, withDescendants } from '#core/document/group-model.ts';
 import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
 import type { Layer, Track } from '#core/records/project.ts';
@@ -82,22 +81,17 @@ function ownerOf(range: EffectSegment, track: Track, seconds: number): Layer | u
 }
 
 function createReach() {
-  const slack = leastOverlap(session.state);
+  const least = leastOverlap(session.state);
   const reach = {
     lo: -Infinity,
     hi: Infinity,
-    /** Keeps an item inside the timeline and off those that stay. One that overlaps it already is no obstacle. */
-    limit({ start, end }: Span, obstacles: readonly Span[]) {
-      reach.lo = Math.max(reach.lo, -start);
-      reach.hi = Math.min(reach.hi, MAX_SECONDS - end);
-      for (const obstacle of obstacles) {
-        if (obstacle.end < start + slack) reach.lo = Math.max(reach.lo, obstacle.end - start);
-        else if (obstacle.start > end - slack) reach.hi = Math.min(reach.hi, obstacle.start - end);
-      }
+    /** Keeps an item off those that stay. */
+    limit(item: Span, others: readonly Span[]) {
+      reach.inside(item, roomBetween(item, others, least));
     },
-    inside({ start, end }: Span, owner: Span) {
-      reach.lo = Math.max(reach.lo, owner.start - start);
-      reach.hi = Math.min(reach.hi, owner.end - end);
+    inside({ start, end }: Span, room: Span) {
+      reach.lo = Math.max(reach.lo, room.start - start);
+      reach.hi = Math.min(reach.hi, room.end - end);
     },
   };
   return reach;

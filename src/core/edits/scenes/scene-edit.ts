@@ -11,6 +11,7 @@ import {
   growProject,
   leastOverlap,
   projectSeconds,
+  roomBetween,
   SAME_TIME,
   type Span,
   setSpan,
@@ -100,12 +101,7 @@ function withoutRounding(start: number): number {
 /** The time around a scene up to its neighbours. */
 export function freeSpan(project: Project, scene: Scene): Span {
   const others = project.scenes.filter((other) => other !== scene);
-  const before = others.filter((other) => other.end <= scene.start + SAME_TIME);
-  const after = others.filter((other) => other.start >= scene.end - SAME_TIME);
-  return {
-    start: Math.max(0, ...before.map((other) => other.end)),
-    end: Math.min(MAX_SECONDS, ...after.map((other) => other.start)),
-  };
+  return roomBetween(scene, others, leastOverlap(project));
 }
 
 function possibleShift(

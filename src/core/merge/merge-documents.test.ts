@@ -606,6 +606,13 @@ test('two scenes of the library to which both have given one name keep folders o
     'scene/End',
     'scene/Titles-2',
   ]);
+  // A picture that takes a scene's place needs none.
+  const picture = { id: 'scene-0', name: 'Sea', src: 'sea.png' };
+  const [, end] = before.assets;
+  const other = { id: 'other', name: 'Sky', src: 'sky.png' };
+  const pictured = { ...before, assets: [picture, end] };
+  const { project } = mergeDocuments(before, { ...before, assets: [...before.assets, other] }, pictured);
+  expect(project.assets).toEqual([picture, end, other]);
 });
 
 test('a file that the editor lists while somebody else writes an entry for it is listed once, with its sound', () => {

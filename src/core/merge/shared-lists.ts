@@ -25,7 +25,7 @@ function nameSceneFolders([base, { assets: mine = [] }, { assets: theirs = [] }]
   const before = byId(base.assets);
   const isSame = (a: Asset, b: Asset) => a.scenePath?.toLowerCase() === b.scenePath?.toLowerCase();
   for (const asset of theirs) {
-    const isNew = before.get(asset.id)?.scenePath !== asset.scenePath;
+    const isNew = asset.scenePath && before.get(asset.id)?.scenePath !== asset.scenePath;
     if (isNew && mine.some((other) => other.id !== asset.id && isSame(other, asset)))
       asset.scenePath = freeSceneFolder(sceneAssetName(asset.name), [...mine, ...theirs]);
   }

@@ -95,6 +95,15 @@ test('picked rotations turn as far as each other, each from its own start', () =
   expect(['range', 'next'].map((id) => findSegment(id)!.seg.effect.rotateTo)).toEqual([720, 810]);
 });
 
+test('a size that a zoom ends with already reaches another picked one, whose keys then end with it', () => {
+  edit('zoom', { zoomFrom: 1, zoomTo: 1.5 });
+  const { effect } = findSegment('next')!.seg;
+  const keys = [0, 1].map((time) => ({ time, value: time + 1, curve: 'linear' as const }));
+  Object.assign(effect, { animation: { zoom: keys }, animationDuration: 1 });
+  setZoomSize({ zoomTo: 1.5 }, effect);
+  expect(effect.animation!.zoom!.map(({ value }) => value)).toEqual([1, 1.5]);
+});
+
 test('another speed makes the range longer or shorter, as far as the lane allows', () => {
   edit('rotate');
   setTurnSpeed(2);

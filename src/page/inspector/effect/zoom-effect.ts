@@ -1,5 +1,6 @@
 /** The sizes, the fixed point and the hold of a zoom range: what its panel shows, and how they are edited. */
 import { zoomRange } from '#core/effects/effect-defaults.ts';
+import { setAnimationEndpoint } from '#core/effects/motion/animation.ts';
 import { localized, t } from '#core/language/i18n.ts';
 import type { Effect, EffectSegment, ZoomAnchor } from '#core/records/effects.ts';
 import type { ControlStates } from '../../kit/control-states.ts';
@@ -64,8 +65,8 @@ export function zoomStates({ effect }: EffectSegment, held: number, side: Side):
 }
 
 /**
- * Changes a zoom, by default the edited one; where that has keys it gets one at the playhead. Tells whether it was changed. The
- * caller commits, refreshes and draws.
+ * Changes a zoom, by default the edited one; where that has keys it gets one at the playhead. The keys of another one end with its new
+ * size. Tells whether it was changed. The caller commits, refreshes and draws.
  */
 export function setZoomSize(patch: ZoomPatch, effect = editingEffect()): boolean {
   const range = motionSegment();
@@ -82,5 +83,6 @@ export function setZoomSize(patch: ZoomPatch, effect = editingEffect()): boolean
     patchEffect(effect, { zoomTo: zoomRange(effect).to, zoomDirection: undefined });
   }
   patchEffect(effect, patch);
+  if (patch.zoomTo !== undefined) setAnimationEndpoint(effect, 'zoom', 'to', patch.zoomTo);
   return true;
 }

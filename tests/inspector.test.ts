@@ -346,7 +346,7 @@ test('a film is trimmed, sped up and panned as it is typed and dragged, in one u
   await page.mouse.up();
   expect(await values()).toEqual(['1', '8', '0']);
   // An edit would have ended what can be redone.
-  expect(await page.getAttribute('#redo', 'aria-disabled')).not.toBe('true');
+  expect(await page.isEnabled('#redo')).toBe(true);
 
   // Another film that is picked with it gets its own speed back, too.
   const barOf = (id: string) => page.locator(`.timeline-bar[data-layer-id="${id}"]`).first();

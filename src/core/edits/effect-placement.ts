@@ -150,6 +150,22 @@ export function placeEffect(
   throw new LanesFull(t('클립에 효과를 넣을 빈 구간이 없습니다.'));
 }
 
+/** Puts an effect that was taken from another clip, or another time, on a clip, on a lane like its old one. */
+export function placeAgain(
+  project: Project,
+  clip: Layer,
+  { lane, segment }: PlacedEffect,
+  { start, end }: ClosedRange,
+): PlacedEffect {
+  const { id, effect, enabled, motion, open } = segment;
+  return placeEffect(project, clip, effect, {
+    ...{ at: start, span: end - start, id, enabled, motion, open },
+    laneName: lane.name,
+    laneNameFields: nameFields(lane, { kind: 'lane' }),
+    isHidden: lane.visible === false,
+  });
+}
+
 function newLane(
   lanes: readonly EffectTrack[],
   effect: Effect,

@@ -11,7 +11,7 @@ import { assertScenes } from '../document/scene-model.ts';
 import { t } from '../language/i18n.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
-import { clipEffects, placeEffect } from './effect-placement.ts';
+import { clipEffects, placeAgain } from './effect-placement.ts';
 import { addTrack, movedSettings, spanOf, trackIsFree } from './track-room.ts';
 
 /**
@@ -35,9 +35,9 @@ export function moveClipToTrack(
   if (!isFiniteNumber(start) || start < Math.min(0, old.start) || old.end + delta > MAX_SECONDS) {
     throw new Error(t('적용 구간은 0초 이상이며 종료가 시작보다 뒤여야 합니다'));
   }
-  const ranges = clipEffects(copy, clipId).map(({ lane, segment }) => {
-    const end = segment.end ?? projectSeconds(copy);
-    return { lane, segment, start: segment.start + delta, end: end + delta };
+  const ranges = clipEffects(copy, clipId).map((placed) => {
+    const { start: from, end } = placed.segment;
+    return { placed, wanted: { start: from + delta, end: (end ?? projectSeconds(copy)) + delta } };
   });
   const moved = moveVideoClip({ ...clip, timing: timeRange(old.start, old.end) }, start);
   copy.layers[place] = moved;
@@ -49,22 +49,14 @@ export function moveClipToTrack(
   if (!target) throw new Error(t('트랙을 찾을 수 없습니다.'));
   assertFits(copy, moved, target);
 
-  for (const { lane, segment } of ranges) lane.effects = lane.effects.filter((range) => range !== segment);
+  for (const { placed } of ranges) {
+    placed.lane.effects = placed.lane.effects.filter((range) => range !== placed.segment);
+  }
   moved.trackId = target.id;
   const frame = (time: number) => nearestFrame(time, copy.fps);
-  for (const { lane, segment, start: wanted, end } of ranges) {
-    const { segment: placed } = placeEffect(copy, moved, segment.effect, {
-      at: wanted,
-      span: end - wanted,
-      laneName: lane.name,
-      laneNameFields: nameFields(lane, { kind: 'lane' }),
-      isHidden: lane.visible === false,
-      id: segment.id,
-      enabled: segment.enabled,
-      motion: segment.motion,
-      open: segment.open,
-    });
-    if (frame(placed.start) !== frame(wanted) || frame(placed.end!) !== frame(end)) {
+  for (const { placed, wanted } of ranges) {
+    const { segment } = placeAgain(copy, moved, placed, wanted);
+    if (frame(segment.start) !== frame(wanted.start) || frame(segment.end!) !== frame(wanted.end)) {
       throw new Error(t('옮길 효과 트랙의 빈 공간이 부족합니다.'));
     }
   }

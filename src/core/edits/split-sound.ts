@@ -1,11 +1,14 @@
 /** The sound of a film as a clip of its own. */
 import { automaticName } from '../clips/names.ts';
 import { isAudioSource, SOUND_SETTINGS } from '../clips/playback.ts';
+import { projectSeconds } from '../clips/time-span.ts';
 import { completeTracks } from '../document/group-model.ts';
+import { isAudioPreset } from '../effects/effects.ts';
 import { soundOf } from '../media/media-store.ts';
 import { soundingClips } from '../mix/clip-sound.ts';
 import type { Effect, TimeRange } from '../records/effects.ts';
 import type { Layer, Project, Size, VideoSettings } from '../records/project.ts';
+import { clipEffects, placeAgain } from './effect-placement.ts';
 
 export const SOUND_SIZE: Size = { width: 16, height: 16 };
 
@@ -58,7 +61,7 @@ export function splitSound(clip: WrittenClip, sound: SoundFile | null): WrittenC
   };
 }
 
-/** Gives the sounds of films clips of their own, so that they are heard where their pictures are hidden. Changes the project. */
+/** Gives the sounds of films clips of their own, so that they are heard as before where their pictures are hidden. Changes the project. */
 export function splitSounds(project: Project, films: readonly Layer[]): void {
   const heard = new Set(soundingClips(project));
   const taken = new Set(project.layers.map(({ id }) => id));
@@ -78,6 +81,17 @@ export function splitSounds(project: Project, films: readonly Layer[]): void {
     };
     const sound = splitSound(film, { src, ...(original && { originalSrc: original }), video: facts });
     project.layers.splice(project.layers.indexOf(film), 0, sound as Layer);
+    completeTracks(project);
+    moveSoundEffects(project, film, sound as Layer);
   }
-  completeTracks(project);
+}
+
+function moveSoundEffects(project: Project, film: Layer, sound: Layer): void {
+  for (const placed of clipEffects(project, film.id)) {
+    const { lane, segment } = placed;
+    if (!isAudioPreset(segment.effect.preset)) continue;
+    lane.effects = lane.effects.filter((range) => range !== segment);
+    const { start, end } = segment;
+    placeAgain(project, sound, placed, { start, end: end ?? projectSeconds(project) });
+  }
 }

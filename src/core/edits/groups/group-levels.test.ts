@@ -15,7 +15,7 @@ import { sceneLayerAt } from '../../frame/scene-tree.ts';
 import { contourBox } from '../../graphics/contour-frame.ts';
 import { normalizeShape } from '../../graphics/shape/shapes.ts';
 import { registerMedia } from '../../media/media-store.ts';
-import { audibleClips } from '../../mix/clip-sound.ts';
+import { audibleClips, clipFxBars } from '../../mix/clip-sound.ts';
 import type { Effect } from '../../records/effects.ts';
 import type { Layer, Placement, Project } from '../../records/project.ts';
 import { placeEffect } from '../effect-placement.ts';
@@ -334,8 +334,8 @@ describe('dissolving', () => {
   });
 
   test.each([
-    [{ audioMuted: true }, { heard: [], seen: ['film', 'inner', 'photo'] }],
-    [{ visible: false }, { heard: ['deep', 'sound', 'film-audio'], seen: [] }],
+    [{ audioMuted: true }, { heard: [], seen: ['film', 'inner', 'photo'], effects: [] }],
+    [{ visible: false }, { heard: ['deep', 'sound', 'film-audio'], seen: [], effects: ['reverb'] }],
   ])('a group that is %o changes nothing that is seen or heard', (off, expected) => {
     const video = { start: 0, end: 4, muted: false };
     const src = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
@@ -348,15 +348,20 @@ describe('dissolving', () => {
     ]);
     createGroup(project, ['deep', 'deep2'], { id: 'inner' });
     createGroup(project, ['inner', 'sound', 'photo', 'film'], { id: 'g' });
+    for (const preset of ['reverb', 'blur'] as const) {
+      placeEffect(project, layer(project, 'film'), presetEffect(preset));
+    }
     Object.assign(layer(project, 'g'), off);
     dissolveGroup(project, 'g');
     const saved = savable(project);
-    const heard = audibleClips(saved).map(({ id }) => id);
+    const sounds = audibleClips(saved);
+    const heard = sounds.map(({ id }) => id);
+    const effects = sounds.flatMap((clip) => clipFxBars(saved, clip)).map(({ type }) => type);
     const isShown = (clip: Layer) => trackById(saved.tracks, clipTrackId(clip))?.visible !== false;
     const pictures = saved.layers.filter((clip) => isShown(clip) && !isAudioSource(clip.src));
     // A switch of its own, which no control has, would keep a clip silent or unseen for good.
     expect(saved.layers.every(({ visible }) => visible !== false)).toBe(true);
-    expect({ heard, seen: pictures.map(({ id }) => id).sort() }).toEqual(expected);
+    expect({ heard, seen: pictures.map(({ id }) => id).sort(), effects }).toEqual(expected);
   });
 
   test('shows nothing again that the group had cut off', () => {

@@ -472,6 +472,15 @@ test('after a change of the frame rate a marker leads to the first frame of the 
   expect(stops).toEqual([13, 120, 13, 13]);
 });
 
+test('after a change of the frame rate a film that is reset still ends where the next one begins', () => {
+  const [start, end] = [31 / 30, 72 / 30];
+  const video = { ...film.video!, end: end - start };
+  openProject([clip('a', start, end, { video }), clip('b', end, 4, { trackId: 'a' })], { fps: 24 });
+  select('a');
+  resetClip();
+  expect(layer('a').timing).toEqual({ start, end });
+});
+
 test('after a change of the frame rate a clip goes to another track with its effects', () => {
   const effects = [range('r', 25 / 24, 49 / 24)];
   openProject([clip('a', 14 / 24, 4)], {

@@ -80,13 +80,13 @@ test.each<[string, Asset, number, string | undefined, string | [number, number]]
   placed(plan);
 });
 
-test('clips that end between two frames, as after a change of the frame rate, leave room for the next one', () => {
+test('clips that end between two frames, as after a change of the frame rate, are met by the next one', () => {
   for (const end of [31 / 30, 34 / 30]) {
     const other = testProject([clip('one', 'v', 0, end), clip('two', 'v', end + 2, 9)], {
       ...{ fps: 24, tracks: [track('v')] },
     });
     const room = createAssetPlacementPreview(other)(picture, end, 'v');
-    expect(room).toEqual({ start: Math.round(end * 24) / 24, end: end + 2 });
+    expect(room).toEqual({ start: end, end: end + 2 });
   }
 });
 

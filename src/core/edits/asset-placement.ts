@@ -10,6 +10,7 @@ import { clipKind, clipsByTrack, clipTrackId, trackKind } from '../clips/clips.t
 import { nameFields } from '../clips/names.ts';
 import { playedStretch } from '../clips/playback.ts';
 import {
+  besideOthers,
   clipSpan,
   frameTime,
   growProject,
@@ -53,9 +54,8 @@ export function createAssetPlacementPreview(project: Project): PlacementPreview 
   const { fps, layers, tracks = [], assets = [] } = project;
   const clips = clipsByTrack(layers);
   const seconds = projectSeconds(project);
-  const occupied = new Map(
-    [...clips].map(([id, own]) => [id, occupiedTime(own.map((clip) => clipSpan(clip, seconds)))]),
-  );
+  const spans = new Map([...clips].map(([id, own]) => [id, own.map((clip) => clipSpan(clip, seconds))]));
+  const occupied = new Map([...spans].map(([id, own]) => [id, occupiedTime(own)]));
   const kinds = new Map(tracks.map((track) => [track.id, trackKind(track, clips.get(track.id))]));
   const assetIds = new Set(assets.map((asset) => asset.id));
   const least = leastOverlap(project);
@@ -63,7 +63,8 @@ export function createAssetPlacementPreview(project: Project): PlacementPreview 
   return (asset, time, trackId) => {
     // It comes with tracks of its own.
     if (isSceneAsset(asset)) return sceneLanding(project, asset.scene, time);
-    const start = placementTime(time, fps);
+    const frame = placementTime(time, fps);
+    const { start } = besideOthers({ start: frame, end: frame }, spans.get(trackId ?? '') ?? [], least);
     if (asset.audioAssetId && !assetIds.has(asset.audioAssetId)) {
       throw new Error(t('연결된 음성 에셋이 없습니다. 영상을 다시 가져오세요.'));
     }

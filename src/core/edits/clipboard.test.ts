@@ -1,6 +1,5 @@
 import { describe, expect, it } from 'vitest';
 import { clone } from '../base/clone.ts';
-import { nearestFrame } from '../clips/time-span.ts';
 import { validateProjectStructure } from '../document/project-validation.ts';
 import { savable, testClip, testProject, WAV } from '../document/testing.ts';
 import { lutEntry } from '../effects/looks/lut.ts';
@@ -180,13 +179,13 @@ describe('pasting clips', () => {
     expect(byId(project, ids[0]!).name).toBe('이미지 1 복사');
   });
 
-  it('leaves no empty frame behind a clip that ends between two frames', () => {
+  it('meets a clip that ends between two frames', () => {
     for (let end = 1; end < 2; end += 0.01) {
       const film = testProject([clip('a', 't', 0, end)], tracks({ id: 't' }));
       for (const at of [0, end]) {
         paste(film, ['a'], at);
         const pasted = film.layers.pop()!;
-        expect(nearestFrame(pasted.timing!.start, 30), `${end} at ${at}`).toBe(nearestFrame(end, 30));
+        expect(pasted.timing!.start, `${end} at ${at}`).toBeCloseTo(end, 9);
       }
     }
   });

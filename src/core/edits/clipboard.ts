@@ -8,6 +8,7 @@ import { derivedName, nameFields, withName } from '../clips/names.ts';
 import { withinReach } from '../clips/placement.ts';
 import { trackById, withProjectIndex } from '../clips/project-index.ts';
 import {
+  besideOthers,
   clipSpan,
   frameTime,
   growProject,
@@ -312,24 +313,30 @@ function settleTimes(project: Project, parts: readonly PastedTrack[]): void {
   }
 }
 
-/** By how many seconds, in whole frames, the clips must move so that their tracks are free; null if never. */
+/** By how many seconds the clips must move so that their tracks are free; null if never. Beside others they meet those. */
 function freeShift(project: Project, parts: readonly PastedTrack[]): number | null {
   const pairs = parts.flatMap(({ clips, track }) => {
     if (!track) return [];
-    const others = project.layers.filter((clip) => clipTrackId(clip) === track.id);
-    const taken = occupiedTime(others.map((clip) => spanOf(clip, project)));
-    return clips.map(({ range }) => ({ range, taken }));
+    const others = project.layers
+      .filter((clip) => clipTrackId(clip) === track.id)
+      .map((clip) => spanOf(clip, project));
+    const taken = occupiedTime(others);
+    return clips.map(({ range }) => ({ range, others, taken }));
   });
   const least = leastOverlap(project);
-  let shift = 0;
-  for (let pass = 0; pass < 500; pass++) {
-    let need = -Infinity;
-    for (const { range, taken } of pairs) {
+  /** The shift behind what is in the way after this one; -Infinity where nothing is. */
+  const needAt = (shift: number) =>
+    pairs.reduce((need, { range, taken }) => {
       const end = overlapEnd(taken, { start: range.start + shift, end: range.end + shift }, least);
-      if (end !== null) need = Math.max(need, end - range.start);
-    }
+      return end === null ? need : Math.max(need, end - range.start);
+    }, -Infinity);
+  const ways = pairs.map(({ range, others }) => besideOthers(range, others, least).start - range.start);
+  const way = ways.find((one) => one !== 0) ?? 0;
+  let shift = needAt(way) === -Infinity ? way : 0;
+  for (let pass = 0; pass < 500; pass++) {
+    const need = needAt(shift);
     if (need === -Infinity) return shift;
-    shift = frameTime(need, project.fps);
+    shift = need;
     if (pairs.some(({ range }) => range.end + shift > MAX_SECONDS)) return null;
   }
   return null;

@@ -131,9 +131,9 @@ export function dragTimeRange(
   toFrames = nearestFrame,
 ): TimeRange {
   const { start, end } = normalizeTimeRange(range);
-  const length = Math.max(1, Math.round(seconds * fps));
-  const s = Math.min(length - 1, Math.round(start * fps));
-  const e = Math.max(s + 1, Math.min(length, Math.round((end ?? seconds) * fps)));
+  const length = Math.max(1, nearestFrame(seconds, fps));
+  const s = Math.min(length - 1, nearestFrame(start, fps));
+  const e = Math.max(s + 1, Math.min(length, nearestFrame(end ?? seconds, fps)));
   const to = toFrames((edge === 'end' ? (end ?? seconds) : start) + delta, fps);
   const first = Math.min(0, s);
   if (edge === 'start') return timeRange(Math.max(first, Math.min(e - 1, to)) / fps, end);

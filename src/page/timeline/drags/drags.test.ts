@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { nearestFrame } from '#core/clips/time-span.ts';
 import { savable, WAV } from '#core/document/testing.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
@@ -149,6 +150,23 @@ test.each<[string, () => TimelineDrag]>([
   expect(Math.abs(last - 262 / 30)).toBeLessThan(0.6 / 24);
   session.timePick = { clips: new Set(), effects: new Set() };
 });
+
+test.each<[DragEdge, number]>([
+  ['end', -9],
+  ['start', 9],
+])(
+  'after a change of the frame rate a picture whose %s is drawn in all the way keeps a frame',
+  (edge, delta) => {
+    // Its edges were frames 49 and 193 at 24 frames a second, and lie in the middle of one now.
+    openProject([clip('a', 49 / 24, 193 / 24)], { fps: 60 });
+    finishEdit();
+    const drag = holdClip('a', edge);
+    drag.move(at(delta, { altKey: true }));
+    ends(drag);
+    const [first, end] = spanOf('a').map((time) => nearestFrame(time!, 60));
+    expect(end! - first!).toBe(1);
+  },
+);
 
 test('after a trim, another clip is brought to the same end, and not a frame short of it', () => {
   const trim = holdClip('film', 'end');

@@ -4,7 +4,7 @@
  */
 
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
-import { SAME_TIME } from '#core/clips/time-span.ts';
+import { leastOverlap } from '#core/clips/time-span.ts';
 import { playedSpan } from '#core/document/group-model.ts';
 import { type ClipsPayload, copyClips, pasteClips } from '#core/edits/clipboard.ts';
 import { copyEffect, type EffectPayload, pasteEffect } from '#core/edits/effect-placement.ts';
@@ -155,7 +155,7 @@ function pasteInto(payload: ClipsPayload, at: number, track: string | null): voi
   const first = Math.min(...clips.map(clipStart));
   const where = state.tracks?.find(({ id }) => id === clipTrackId(clips[0]!))?.name ?? '';
   finishEdit(
-    first > at + SAME_TIME
+    first > at + leastOverlap(state)
       ? t('{0}초가 차 있어서 바로 뒤 {1}초에 붙여 넣었습니다 ({2}).', at.toFixed(2), first.toFixed(2), where)
       : t('클립 {0}개를 {1}의 {2}초에 붙여 넣었습니다.', clips.length, where, first.toFixed(2)),
   );

@@ -6,6 +6,7 @@ import type { Layer } from '#core/records/project.ts';
 import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
 import { addEffectToClip } from '../session/commands/add-effect.ts';
 import { copySelection } from '../session/commands/clipboard.ts';
+import { recordEdit } from '../session/commands/commands.ts';
 import { type Panels, panels, type SceneLaneHandle } from '../session/panels.ts';
 import { pickEffect, select } from '../session/selection.ts';
 import { effectRows } from '../session/selection-sets.ts';
@@ -183,6 +184,26 @@ test('what is chosen for one of several groups changes all of them', () => {
     [true, 4],
     [undefined, 4],
   ]);
+});
+
+test('a speed that one of several groups can not have leaves all as they were, also for the next edit', () => {
+  const group = { trackId: 'row', groupId: 'outer', group: true, src: GROUP_SOURCE } as const;
+  openProject([
+    ...[
+      clip('a', 0, 4, group),
+      clip('b', 4, 6, group),
+      clip('title', 6, 8, { trackId: 'row', groupId: 'outer' }),
+    ],
+    clip('film', 4, 6, { groupId: 'b', src: FILM, video: { ...video, speed: 3 } }),
+    clip('outer', 0, 8, { group: true, src: GROUP_SOURCE }),
+  ]);
+  addEffectToClip(layer('title'), 'float', 6.5);
+  const ranges = () => effectRows().flatMap(({ lane }) => lane.effects.map(({ start, end }) => [start, end]));
+  command(groupSpeedMenu(layer('a'), [layer('a'), layer('b')]), '4×')!.run();
+  expect(layer('a').timing).toEqual({ start: 0, end: 4 });
+  layer('title').timing = { start: 7, end: 9 };
+  recordEdit();
+  expect([ranges(), layer('outer').timing]).toEqual([[[7.5, 8.5]], { start: 0, end: 9 }]);
 });
 
 test('the effects of a slower group last as much longer, also past the end that the timeline had', () => {

@@ -33,6 +33,7 @@ import { moveToTrack } from '../session/commands/move-to-track.ts';
 import { siblingTrackDefinitions } from '../session/commands/tracks.ts';
 import { changeLiveGroupSpeed } from '../session/films-in-step.ts';
 import { panels } from '../session/panels.ts';
+import { copyPress } from '../session/press-copy.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
 import { showRefusal } from '../session/status.ts';
@@ -199,11 +200,11 @@ export function groupSpeedMenu(group: Layer, groups: readonly Layer[] = [group])
       label: `${speed}×`,
       checked: speed === current,
       run: () => {
-        const before = { ...session.state };
         try {
-          for (const { id } of groups) changeLiveGroupSpeed(id, speed);
+          copyPress().change(() => {
+            for (const { id } of groups) changeLiveGroupSpeed(id, speed);
+          });
         } catch (error) {
-          Object.assign(session.state, before);
           showRefusal(error);
           return;
         }

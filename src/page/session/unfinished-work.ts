@@ -7,7 +7,7 @@ const holds = createHolds();
 /** Lasts until the returned function is called. Exports of the project and saves are known without it. */
 export const beginUnfinished = holds.hold;
 
-/** What somebody makes in a dialog, and the project gets only when they apply it. */
+/** What somebody makes and the project doesn't have yet: in a dialog until they apply it, or an edit that is being worked out. */
 const drafts = createHolds();
 
 export const beginDraft = drafts.hold;

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { holdGesture } from '../../kit/gesture-idle.ts';
 import { session } from '../session.ts';
 import { clip, layer, openProject } from '../testing.ts';
+import { isUnfinished } from '../unfinished-work.ts';
 import { workOut } from './awaited-edits.ts';
 import { canUndo, commit, stepHistory } from './history.ts';
 
@@ -69,6 +70,14 @@ test.each<[string, () => unknown, number]>([
   await act();
   const { length } = session.history;
   expect([await edit.settle(99), x(), session.history.length]).toEqual(['AbortError', left, length]);
+});
+
+test('whoever leaves while an edit is being worked out would lose it', async () => {
+  const edits = [moveLater(), moveLater()] as const;
+  await step(-1);
+  expect(isUnfinished()).toBe(true);
+  await edits[0].settle(10);
+  expect(isUnfinished()).toBe(false);
 });
 
 test('an edit that is worked out during a drag is the step after it', async () => {

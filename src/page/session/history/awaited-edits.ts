@@ -3,6 +3,7 @@
  * done with the click, so undo takes it back like any other. It must not come after that, and end what can be redone.
  */
 import { gesturesEnded } from '../../kit/gesture-idle.ts';
+import { beginDraft } from '../unfinished-work.ts';
 import { awaitEdit } from './awaited-list.ts';
 import { beginLateEdit } from './history.ts';
 
@@ -14,6 +15,7 @@ export async function workOut<T>(run: (signal: AbortSignal) => Promise<T>): Prom
   const work = new AbortController();
   const { signal } = work;
   const forget = awaitEdit(work);
+  const endDraft = beginDraft();
   const givenUp = new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(signal.reason));
   });
@@ -29,5 +31,6 @@ export async function workOut<T>(run: (signal: AbortSignal) => Promise<T>): Prom
     return result;
   } finally {
     forget();
+    endDraft();
   }
 }

@@ -316,6 +316,15 @@ test('a contour covers its source where another program has moved that meanwhile
   await expectAround(corners, isBlack);
 });
 
+test('the press that gives a typed number creates the contour with it', async () => {
+  await open();
+  const contour = await makeContour(true, () => {
+    find<HTMLInputElement>('#contourThreshold').value = '20';
+    find('#contourThreshold').dispatchEvent(new Event('change', { bubbles: true }));
+  });
+  expect(contour.followContour?.threshold).toBe(20);
+});
+
 test('a clip that is as small as can be has a contour of the same size', async () => {
   await open({ placement: { x: 20, y: -10, scale: 0.05 } });
   const corners = frameCorners();

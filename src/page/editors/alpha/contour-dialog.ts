@@ -39,6 +39,7 @@ export function installContourDialog(): void {
       contourFollowRow: { hidden: isFilm || !canBeFollowed(clip) },
       contourPreview: { hidden: isFilm },
     });
+    allowCreating(false);
     showDialog(dialog);
     void update();
   });
@@ -73,10 +74,10 @@ export function installContourDialog(): void {
     return { isOutline, threshold, tolerance, follows, frame };
   }
 
+  /** What can be pressed stays so meanwhile: the press that gives a typed number may be the one that creates the shape. */
   async function update(): Promise<void> {
     forget();
     const current = latest;
-    showControls({ contourCreate: { disabled: true } });
     try {
       const clip = remainingClip(clipId);
       if (clip.video) {
@@ -84,27 +85,36 @@ export function installContourDialog(): void {
         return;
       }
       const settings = readSettings(clip);
-      if (!settings) return;
+      if (!settings) {
+        allowCreating(false);
+        return;
+      }
       tell(t('윤곽을 분석하는 중…'));
       const contour = await contourOf(clip, settings);
       if (latest !== current) return;
       drawPreview(contour);
       show(contour);
     } catch (error) {
-      if (latest === current) tell(failureOf(error));
+      if (latest !== current) return;
+      tell(failureOf(error));
+      allowCreating(false);
     }
   }
 
   function show(contour: Contour): void {
     result = contour;
     tell(hintFor(contour));
-    showControls({ contourCreate: { disabled: false } });
+    allowCreating(true);
   }
 }
 
 /** A sprite sheet's cells have an outline of their own in every frame. */
 function canBeFollowed({ sprite }: Layer): boolean {
   return sprite === undefined;
+}
+
+function allowCreating(isPossible: boolean): void {
+  showControls({ contourCreate: { disabled: !isPossible } });
 }
 
 function tell(text: string): void {

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { PNG, savable, testClip, testProject } from '../../document/testing.ts';
-import type { Layer, Project, VideoSettings } from '../../records/project.ts';
+import type { Layer, Project, Scene, VideoSettings } from '../../records/project.ts';
 import { createGroup, splitGroup } from '../groups/group-edit.ts';
 import { moveGroupMembers } from '../groups/group-levels.ts';
 import { removeClips } from '../remove-clips.ts';
@@ -239,6 +239,24 @@ test.each([
   const project = staged();
   if (typeof expected === 'string') expect(() => newSceneRange(project, time)).toThrow(expected);
   else expect(Object.values(newSceneRange(project, time))).toEqual(expected);
+});
+
+test.each<[string, Partial<Scene>, object, [number, number]]>([
+  ['moved behind one', { start: 42 / 24 }, { move: true }, [41.6 / 24, 53.6 / 24]],
+  ['moved before one', { start: 84 / 24 }, { move: true }, [84.4 / 24, 96.4 / 24]],
+  ['that gets another start', { start: 42 / 24 }, {}, [41.6 / 24, 72 / 24]],
+  ['that gets another end', { end: 96 / 24 }, {}, [60 / 24, 96.4 / 24]],
+])('after a change of the frame rate a scene %s just meets that', (_, value, options, expected) => {
+  const scenes = [
+    { id: 'first', name: 'First', start: 0, end: 41.6 / 24 },
+    { id: 's', name: 'S', start: 60 / 24, end: 72 / 24 },
+    { id: 'last', name: 'Last', start: 96.4 / 24, end: 5 },
+  ];
+  const project = testProject([testClip('a')], { fps: 24, scenes });
+  const { start, end } = editScene(project, 's', value, options);
+  expect([start, end].map((time) => (time * 24).toFixed(3))).toEqual(
+    expected.map((time) => (time * 24).toFixed(3)),
+  );
 });
 
 test('a new scene begins where the last one ends, also between two frames', () => {

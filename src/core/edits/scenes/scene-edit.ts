@@ -7,9 +7,9 @@ import { withProjectIndex } from '../../clips/project-index.ts';
 import {
   besideOthers,
   clipSpan,
-  frameTime,
   growProject,
   leastOverlap,
+  nearestFrame,
   projectSeconds,
   roomBetween,
   SAME_TIME,
@@ -67,7 +67,7 @@ export function editScene(
     const room = freeSpan(copy, scene);
     const members = sceneMembers(copy, id);
     if (move) {
-      const wanted = (value.start ?? scene.start) - scene.start;
+      const wanted = wayBesideScenes(copy, scene, (value.start ?? scene.start) - scene.start);
       const shift = clamp ? possibleShift(copy, scene, members, room, wanted) : wanted;
       assertSceneMove(copy, id, shift);
       shiftClips(copy, members, shift);
@@ -78,6 +78,8 @@ export function editScene(
         if (field === undefined) Reflect.deleteProperty(scene, key);
         else setOwn(scene, key, field);
       }
+      const beside = besideScenes(copy, scene, scene);
+      for (const edge of ['start', 'end'] as const) if (value[edge] !== undefined) scene[edge] = beside[edge];
       if (clamp) Object.assign(scene, possibleSpan(copy, scene, members, room));
     }
 
@@ -242,21 +244,29 @@ export function sceneTimelineProject(project: Project, id: string | null | undef
   return { ...project, layers, tracks };
 }
 
-/** Where a scene lies that comes beside others: it meets them. */
-export function besideScenes(project: Project, span: Span): Span {
-  return besideOthers(span, project.scenes ?? [], leastOverlap(project));
+/** Where a scene lies that comes beside others: it meets them. `scene` is the one if the project has it already. */
+export function besideScenes(project: Project, span: Span, scene?: Scene): Span {
+  const others = (project.scenes ?? []).filter((other) => other !== scene);
+  return besideOthers(span, others, leastOverlap(project));
+}
+
+/** How far a scene moves that is to move so many seconds. */
+function wayBesideScenes(project: Project, scene: Scene, seconds: number): number {
+  const wanted = { start: scene.start + seconds, end: scene.end + seconds };
+  const beside = besideScenes(project, wanted, scene);
+  return seconds + (beside.start - wanted.start || beside.end - wanted.end);
 }
 
 /** Where a scene goes that is added at the playhead. */
 export function newSceneRange(project: Project, time: number): Span {
-  const playhead = Math.max(0, frameTime(time, project.fps));
-  const { start } = besideScenes(project, { start: playhead, end: playhead });
-  const scenes = project.scenes ?? [];
-  if (scenes.some((scene) => scene.start <= start && start < scene.end - SAME_TIME)) {
+  const { fps, scenes = [] } = project;
+  const frame = Math.max(0, nearestFrame(time, fps));
+  if (scenes.some(({ start, end }) => nearestFrame(start, fps) <= frame && frame < nearestFrame(end, fps))) {
     throw new Error('The playhead is already inside a scene');
   }
+  const { start } = besideScenes(project, { start: frame / fps, end: frame / fps });
   const later = scenes.map((scene) => scene.start).filter((other) => other > start);
   const end = Math.min(start + 5, projectSeconds(project), ...later);
-  if (end - start < 1 / project.fps - SAME_TIME) throw new Error('No space for a scene here');
+  if (end - start < 1 / fps - SAME_TIME) throw new Error('No space for a scene here');
   return { start, end };
 }

@@ -8,13 +8,7 @@ import {
   sceneAreaCandidates,
   sceneBounds,
 } from '#core/edits/scenes/scene-area.ts';
-import {
-  addScene,
-  besideScenes,
-  editScene,
-  newSceneRange,
-  removeScene,
-} from '#core/edits/scenes/scene-edit.ts';
+import { addScene, editScene, newSceneRange, removeScene } from '#core/edits/scenes/scene-edit.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Scene } from '#core/records/project.ts';
 import { askChoice } from '../../kit/ask-choice.ts';
@@ -60,10 +54,9 @@ export function sceneMenu({ id, name, color, start, end, assetId }: Scene): Menu
   };
   const askTime = (field: 'start' | 'end', title: string, time: number) =>
     // Thousandths tell all frames apart.
-    void ask(title, t('초'), String(roundTo(time, 1000)), (text) => {
-      const typed = frameTime(typedNumber(text), session.state.fps);
-      edit({ [field]: besideScenes(session.state, { start: typed, end: typed })[field] });
-    });
+    void ask(title, t('초'), String(roundTo(time, 1000)), (text) =>
+      edit({ [field]: frameTime(typedNumber(text), session.state.fps) }),
+    );
   return [
     { title: name },
     {

@@ -40,7 +40,8 @@ describe('the blur at a frame', () => {
     effect?: Partial<Effect>,
     timing: Layer['timing'] = { start: 0, end: 2 },
   ) => {
-    const project = testProject([testClip('f', { focus: focus as never, timing })]);
+    const project = testProject([testClip('f', { focus: focus as never })]);
+    Object.assign(project.layers[0]!, { timing });
     if (effect) {
       const range = {
         id: 'r',
@@ -58,6 +59,18 @@ describe('the blur at a frame', () => {
     const at = focused({ blurFrom: 10, blurTo: 30 });
     expect([-5, 0, 59, 90].map((frame) => at(frame).amount)).toEqual([10, 10, 30, 30]);
     expect(at(0)).toMatchObject({ x: 640, y: 360, radius: 160, feather: 80 });
+  });
+
+  test.each([
+    ['between two frames', { start: 10.4 / 30, end: 70.4 / 30 }, 10],
+    [
+      'before the timeline, as in a group',
+      { start: -20.4 / 30, end: 39.6 / 30, preRoll: true as const },
+      -20,
+    ],
+  ])('does so also where the clip begins %s', (_, timing, first) => {
+    const at = focused({ blurFrom: 10, blurTo: 30 }, undefined, timing);
+    expect([first, first + 59].map((frame) => at(frame).amount)).toEqual([10, 30]);
   });
 
   test('follows the clip’s own moves and zooms', () => {

@@ -4,6 +4,7 @@ import { clipSpan } from '../../clips/time-span.ts';
 import type { EffectSegment, FocusEffect } from '../../records/effects.ts';
 import type { Layer } from '../../records/project.ts';
 import { normalizeEffect } from '../effects.ts';
+import { closedRange } from '../time-range.ts';
 
 /**
  * The stored picture of every focus clip. Its text is compared and must not change; some decoders refuse
@@ -25,7 +26,7 @@ export function defaultFocusFeather(radius: number, amount = 10): number {
 }
 
 /** A focus clip's own settings as an effect range, so that effect editors can work on them. */
-export interface FocusSegment extends Pick<EffectSegment, 'id' | 'clipId' | 'motion'> {
+export interface FocusSegment extends Pick<EffectSegment, 'id' | 'clipId' | 'motion' | 'preRoll'> {
   start: number;
   end: number;
   effect: FocusEffect;
@@ -38,10 +39,11 @@ export function focusSegment(
   seconds: number,
 ): FocusSegment | undefined {
   if (!clip.focus) return undefined;
+  const { start, end } = clipSpan(clip, seconds);
   return {
     id: clip.id,
     clipId: clip.id,
-    ...clipSpan(clip, seconds),
+    ...closedRange(start, end),
     effect: clip.focus,
     ...(clip.motion && { motion: clip.motion }),
     focusClip: true,

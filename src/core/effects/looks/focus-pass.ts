@@ -1,11 +1,9 @@
 /** The blur that a focus clip lays over everything below it at one frame. */
 
-import { ease } from '../../base/easing.ts';
 import type { FocusPass, MoveState, ZoomState } from '../../records/effects.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { animatedValue } from '../motion/animation.ts';
-import { phase } from '../motion/extended-motion.ts';
-import { wholeRange } from '../motion/moment.ts';
+import { momentOf, motionFrames } from '../motion/moment.ts';
 import { moveStateAt, zoomStateAt } from '../motion/motion.ts';
 import { effectsForLayer } from '../time-range.ts';
 import { BLUR_DEFAULTS } from './blur.ts';
@@ -16,17 +14,17 @@ type Stage = Pick<Project, 'width' | 'height' | 'fps' | 'durationInFrames' | 'tr
 /** The pass as the clip's settings give it, before the clip's own moves and zooms. */
 export function focusBasePass(clip: Layer, frame: number, project: Stage): FocusPass {
   const { fps, durationInFrames, width, height } = project;
-  const { start, end, effect } = wholeRange(focusSegment(clip, durationInFrames / fps)!);
-  const duration = Math.max(0, (Math.round((end - start) * fps) - 1) / fps);
-  const time = frame / fps - start;
-  const progress = ease(phase(effect, time, duration), effect.curve);
+  const range = focusSegment(clip, durationInFrames / fps)!;
+  const { effect } = range;
+  const frames = motionFrames(range, durationInFrames, fps);
+  const { time, span, progress } = momentOf(effect, frames, frame, fps);
   const from = effect.blurFrom ?? BLUR_DEFAULTS.blurFrom;
   const to = effect.blurTo ?? from;
   const value = (key: 'focusX' | 'focusY' | 'focusRadius' | 'focusFeather') =>
-    animatedValue(effect, key, time, effect[key] ?? BLUR_DEFAULTS[key], duration);
+    animatedValue(effect, key, time, effect[key] ?? BLUR_DEFAULTS[key], span);
   return {
     mode: 'focus',
-    amount: animatedValue(effect, 'blur', time, from + (to - from) * progress, duration),
+    amount: animatedValue(effect, 'blur', time, from + (to - from) * progress, span),
     x: value('focusX') * width,
     y: value('focusY') * height,
     radius: value('focusRadius'),

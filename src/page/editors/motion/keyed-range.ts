@@ -32,8 +32,7 @@ export interface KeyedRange {
 
 export function keyedRange(range: EffectSegment): KeyedRange {
   const { durationInFrames, fps } = session.state;
-  // A focus clip in a group may begin before the timeline does.
-  const frames = motionFrames({ ...range, preRoll: true }, durationInFrames, fps);
+  const frames = motionFrames(range, durationInFrames, fps);
   const { first, length, start, end } = frames;
   const timeOf = (frame: number) => motionFrame(frames, frame) / fps;
   return {

@@ -59,12 +59,12 @@ test('clips are pasted behind what takes their place, with their effects', () =>
   expect(session).toMatchObject({ selectedTrackId: 'b', rowSelTrackId: 'b' });
 });
 
-test('after a change of the frame rate nothing is said to be taken where a copy lies on the nearest frame', () => {
+test('after a change of the frame rate nothing is said to be taken where a copy meets its original', () => {
   openProject([clip('a', 0, 42.6 / 24)], { fps: 24 });
   select('a');
   duplicateSelection();
-  expect(active()!.timing!.start).toBe(43 / 24);
-  expect(messages.at(-1)).toBe('클립 1개를 a의 1.79초에 붙여 넣었습니다.');
+  expect(active()!.timing!.start).toBeCloseTo(42.6 / 24, 9);
+  expect(messages.at(-1)).toBe('클립 1개를 a의 1.78초에 붙여 넣었습니다.');
 });
 
 test('a clip that is pasted into the closed group it came from is seen there', () => {

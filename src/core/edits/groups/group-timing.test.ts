@@ -199,6 +199,16 @@ test('a group gets slower though the last part of its film only plays a moment',
   expect(layer(savable(project), 'b').video).toMatchObject({ speed: 0.75 });
 });
 
+test('a group that begins within a still gets another speed, and goes on showing it', () => {
+  const video = { start: 10, end: 12, freeze: 10, loop: false };
+  const project = testProject([
+    testClip('g', { group: true, groupSpeed: 1, groupOrigin: 0, timing: { start: 1, end: 3 } }),
+    testClip('still', { groupId: 'g', timing: { start: 0.5, end: 2.5 }, video }),
+  ]);
+  setGroupSpeed(project, 'g', 0.7);
+  expect(layer(savable(project), 'still').video).toMatchObject(video);
+});
+
 test('a group from before groups had rates stretches with its length', () => {
   const project = grouped({});
   retimed(project, { start: 2, end: 10 });

@@ -197,7 +197,8 @@ interface Cuts {
 
 function findCuts(clips: readonly Layer[]): Cuts {
   const cuts: Cuts = { first: new Map(), followed: new Set() };
-  const films = clips.filter(({ video }) => video).sort((a, b) => clipStart(a) - clipStart(b));
+  const isPlaying = ({ video }: Layer) => video && video.freeze === undefined;
+  const films = clips.filter(isPlaying).sort((a, b) => clipStart(a) - clipStart(b));
   for (const clip of films) {
     const before = films.find((other) => playsOn(other, clip));
     cuts.first.set(clip, (before && cuts.first.get(before)) ?? clip);
@@ -248,8 +249,6 @@ function playsOn({ src, groupId, timing, video }: Layer, next: Layer): boolean {
     isSame(timing?.end ?? Infinity, clipStart(next)) &&
     speed === then.speed &&
     reverse === then.reverse &&
-    video.freeze === undefined &&
-    then.freeze === undefined &&
     (reverse ? isSame(video.start, then.end) : isSame(video.end, then.start))
   );
 }

@@ -2,7 +2,7 @@
  * Programs that clean up caches take files out of the work copy of an older project, which alone has its edits. What the project's
  * own place still has comes back, and something else stands for the rest.
  */
-import { mkdir, readFile, realpath, stat, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { missingMedium } from '#core/files/missing-medium.ts';
 import { localSources, mediaNames, PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
@@ -52,7 +52,8 @@ export async function mendCopy(folder: string, options: MendOptions): Promise<bo
   for (const src of await lostOf(lost)) {
     const file = await resolveProjectPath(root, src);
     await mkdir(dirname(file), { recursive: true });
-    await writeFile(file, missingMedium(src));
+    // Written in place it would reach the folder's file, which another program may be writing.
+    await writeAtomic(file, missingMedium(src));
     if (shown.has(src)) onDamaged(names.get(src) ?? basename(src));
   }
   return true;

@@ -776,6 +776,27 @@ describe('an older project', () => {
     for (const bytes of [whole, linked]) expect(bytes).toEqual(picture('a'));
   });
 
+  test('stays as it is, though its document names itself as a medium, and while a program writes one anew', async () => {
+    const layers = ['project.vimbrel', '../gone/history.json', 'beach.png'].map((src) => clip(src, src));
+    const files = {
+      'project.vimbrel': { layers },
+      'history.json': { index: 0, meta: [], entries: [{ layers: layers.slice(2) }] },
+      'beach.png': picture('beach'),
+    };
+    const place = workshop.write(files, `${count}/untouched`);
+    const read = () => Object.keys(files).map((name) => readFileSync(join(place, name), 'utf8'));
+    const open = async () => {
+      const before = read();
+      const service = await workshop.serve(place, { stageLegacy: true });
+      expect(read()).toEqual(before);
+      return service;
+    };
+    await (await open()).close();
+    // That program has just begun.
+    writeFileSync(join(place, 'beach.png'), '');
+    await open();
+  });
+
   test('opens also when its document has a name of its own, beside another film', async () => {
     const layers = [{ id: 'a', src: 'beach.png' }];
     const history = (note: string) => ({ index: 0, meta: [], entries: [{ layers, note }] });

@@ -381,13 +381,14 @@ async function manageStaged(folder: string): Promise<ReadonlyMap<string, string>
   return managed.names;
 }
 
+/** As new files: a document may name itself as a medium, and then the copy has a link to it. */
 async function writeDocuments(
   root: string,
   project: StoredProject,
   history: SavedHistory | null,
 ): Promise<void> {
-  await writeFile(join(root, PROJECT_FILE), JSON.stringify(project));
-  if (history) await writeFile(join(root, HISTORY_FILE), JSON.stringify(history));
+  await writeAtomic(join(root, PROJECT_FILE), JSON.stringify(project));
+  if (history) await writeAtomic(join(root, HISTORY_FILE), JSON.stringify(history));
 }
 
 async function stageFolder(target: Target, { work, log, onDamaged }: StagingOptions): Promise<StagedProject> {

@@ -52,6 +52,9 @@ const restore = async (page: Page) => {
   await says(page, '브라우저 백업에서 복구했습니다.');
 };
 
+/** A page of which the browser says that it had ended it to save memory. */
+const ended = `Object.defineProperty(document, 'wasDiscarded', { value: true });`;
+
 const output = (page: Page) => page.textContent('#outputText');
 
 async function endOutputAt(page: Page, frame: number): Promise<void> {
@@ -334,8 +337,7 @@ test('a tab that the browser has ended to save memory comes back as it was, save
   await page.keyboard.press('Control+s');
   await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
   await backedUp(page);
-  await page.addInitScript(`
-    Object.defineProperty(document, 'wasDiscarded', { value: true });
+  await page.addInitScript(`${ended}
     window.showSaveFilePicker = () => Promise.reject(new Error('The file is known.'));`);
   await page.reload();
   await says(page, '작업은 그대로 유지됩니다.');
@@ -355,7 +357,6 @@ test('a tab that the browser has ended comes back with a saved project also afte
   await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
   await page.goto('about:blank');
   const other = await editor.open({}, context);
-  const ended = `Object.defineProperty(document, 'wasDiscarded', { value: true });`;
   // One that has nothing of its own comes back first.
   await other.addInitScript(ended);
   await other.reload();
@@ -369,6 +370,38 @@ test('a tab that the browser has ended comes back with a saved project also afte
   expect(await output(page)).toBe(made);
 });
 
+test('a tab that the browser has ended, and that had no work, offers what is unsaved though a saved project is newer', async () => {
+  const context = await editor.newContext();
+  const lost = await editor.open({}, context);
+  await endOutputAt(lost, 45);
+  const made = await output(lost);
+  await backedUp(lost);
+  const saved = await editor.open({ before }, context);
+  await endOutputAt(saved, 60);
+  await saved.keyboard.press('Control+s');
+  await says(saved, '"새 프로젝트.vbrv"에 저장했습니다.');
+  await backedUp(saved);
+  await saved.close();
+  await crash(lost);
+
+  const page = await editor.open({ before: ended }, context);
+  await restore(page);
+  expect(await output(page)).toBe(made);
+});
+
+test('a saved project of a tab that the browser has ended is offered where that had no room for its files', async () => {
+  const context = await editor.newContext();
+  const page = await editor.open({ before: before + full }, context);
+  await importFiles(page, films.path('sea.png'));
+  await says(page, '브라우저에 백업하지 못했습니다.');
+  await page.keyboard.press('Control+s');
+  await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
+  await page.addInitScript(ended);
+  await page.reload();
+  await restore(page);
+  await page.getByRole('button', { name: '에셋: sea.png' }).waitFor();
+});
+
 test('a tab that the browser has ended gets its unsaved work back from another one that offers it meanwhile', async () => {
   const context = await editor.newContext();
   const page = await editor.open({}, context);
@@ -380,7 +413,7 @@ test('a tab that the browser has ended gets its unsaved work back from another o
   const other = await editor.open({}, context);
   await other.locator('#restoreBanner').waitFor();
 
-  await page.addInitScript(`Object.defineProperty(document, 'wasDiscarded', { value: true });`);
+  await page.addInitScript(ended);
   await page.goto(`${editor.address}/edit/`);
   await says(page, '작업은 그대로 유지됩니다.');
   expect(await output(page)).toBe(made);

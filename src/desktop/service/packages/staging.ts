@@ -339,7 +339,9 @@ async function copyProject(
  */
 async function pathsIn(folder: string, sources: Iterable<string>): Promise<Map<string, string>> {
   const found = await mapMedia(sources, async (source) => {
-    const file = isAbsolute(source) ? await realpath(source).catch(() => source) : resolve(folder, source);
+    // Windows would log in at another machine that a path names.
+    const isNear = isAbsolute(source) && !/^[\\/]{2}/.test(source);
+    const file = isNear ? await realpath(source).catch(() => source) : resolve(folder, source);
     const path = relative(folder, file);
     const isOutside = path.startsWith('..') || isAbsolute(path);
     return { source, isOutside, path: isOutside ? source : path.replaceAll(sep, '/') };

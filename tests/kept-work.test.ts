@@ -398,7 +398,7 @@ test('a saved project of a tab that the browser has ended is offered where that 
   await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
   await page.addInitScript(ended);
   await page.reload();
-  await restore(page);
+  await page.click('#restoreYes');
   await page.getByRole('button', { name: '에셋: sea.png' }).waitFor();
 });
 

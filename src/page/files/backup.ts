@@ -75,13 +75,11 @@ interface StoredRecord extends BackupFacts {
 
 export interface FoundBackup extends BackupRecord {
   key: string;
-  /** This tab has written it itself, before it was loaded anew. */
-  isOfTab?: boolean;
   /** Files without a copy. */
   missing: Map<string, KnownFile>;
 }
 
-type Wanted = (record: Readonly<BackupFacts>) => boolean;
+type Wanted = (record: Readonly<BackupFacts>, key: string) => boolean;
 
 const FIRST = 'current';
 const TAB_KEY = 'vimbrel.backup';
@@ -161,16 +159,15 @@ export function readBackup(
   { first = null, mayWait = () => false }: { first?: string | null; mayWait?: Wanted } = {},
 ): Promise<FoundBackup | null> {
   return queue.run(async () => {
-    const keyBefore = keyOfTab();
     const place = await choosePlace(wanted, first, mayWait);
     const record = await readRecord(place.key);
-    if (!record || !wanted(record)) {
+    if (!record || !wanted(record, place.key)) {
       use(place, record);
       return null;
     }
     found = place;
     use(await freePlace(), null);
-    return { ...(await wholeBackup(place, record)), isOfTab: place.key === keyBefore };
+    return wholeBackup(place, record);
   });
 }
 
@@ -181,7 +178,7 @@ export function readNextBackup(wanted: Wanted): Promise<FoundBackup | null> {
       const place = key === own?.key ? null : await takePlace(key, 1);
       // Another page may have had it until now.
       const record = place && (await readRecord(key));
-      if (record && wanted(record)) {
+      if (record && wanted(record, key)) {
         found = place;
         return wholeBackup(place, record);
       }
@@ -329,16 +326,17 @@ async function choosePlace(
   const used = await usedKeys();
   const newest = await newestFirst(used, wanted);
   const asked = [...used.filter((key) => key === first), ...(before ? [before] : [])];
-  askFor(asked);
+  const pages = new BroadcastChannel(ASKED);
   let chosen: Place | null = null;
   let isFound = false;
   for (const key of new Set([...asked, ...newest, FIRST, ...used])) {
-    // A page that is reloaded follows close upon itself.
-    const tries = asked.includes(key) ? TRIES_IF_ASKED : key === FIRST ? TRIES : 1;
-    const place = await takePlace(key, tries);
+    // A page that is reloaded follows close upon itself, and whoever only offers the work to the person gives it back.
+    const place = asked.includes(key)
+      ? await takePlace(key, TRIES_IF_ASKED, () => pages.postMessage(key))
+      : await takePlace(key, key === FIRST ? TRIES : 1);
     if (!place) continue;
     const record = await readRecord(key);
-    if (record && wanted(record)) {
+    if (record && wanted(record, key)) {
       // Another page that starts is offered what is left.
       if (isFound) place.giveBack();
       else {
@@ -346,10 +344,11 @@ async function choosePlace(
         chosen = place;
         isFound = true;
       }
-    } else if (record && key !== before && mayWait(record) && (await hasRoom(record))) place.giveBack();
+    } else if (record && key !== before && mayWait(record, key) && (await hasRoom(record))) place.giveBack();
     else if (chosen) await leave(place);
     else chosen = place;
   }
+  pages.close();
   return chosen ?? freePlace();
 }
 
@@ -359,18 +358,11 @@ async function hasRoom({ savedAt }: StoredRecord): Promise<boolean> {
   return usage < ROOM && Date.now() - savedAt < DAYS * 24 * 60 * 60 * 1000;
 }
 
-/** Whoever only offers them to the person gives them back soon. */
-function askFor(keys: readonly string[]): void {
-  const pages = new BroadcastChannel(ASKED);
-  for (const key of keys) pages.postMessage(key);
-  pages.close();
-}
-
 /** Those of the keys whose records are wanted. */
 async function newestFirst(keys: readonly string[], wanted: Wanted): Promise<string[]> {
   const records = await Promise.all(keys.map(async (key) => ({ key, record: await readRecord(key) })));
   return records
-    .flatMap(({ key, record }) => (record && wanted(record) ? { key, savedAt: record.savedAt } : []))
+    .flatMap(({ key, record }) => (record && wanted(record, key) ? { key, savedAt: record.savedAt } : []))
     .sort((one, other) => other.savedAt - one.savedAt)
     .map(({ key }) => key);
 }
@@ -419,8 +411,8 @@ async function hasOtherPages(): Promise<boolean> {
 
 const lockName = (key: string) => `${DATABASE}/${key}`;
 
-/** Null when another page has the place, and keeps it for so many tries. */
-async function takePlace(key: string, tries: number): Promise<Place | null> {
+/** Null when another page has the place, and keeps it for so many tries. `ask` runs before each but the first. */
+async function takePlace(key: string, tries: number, ask?: () => void): Promise<Place | null> {
   if (!navigator.locks) return { key, giveBack() {} };
   for (let left = tries; left > 0; left--) {
     const place = await new Promise<Place | null>((resolve, reject) => {
@@ -431,7 +423,9 @@ async function takePlace(key: string, tries: number): Promise<Place | null> {
       navigator.locks.request(lockName(key), { ifAvailable: true }, hold).catch(reject);
     });
     if (place) return place;
-    if (left > 1) await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+    if (left === 1) return null;
+    ask?.();
+    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
   }
   return null;
 }

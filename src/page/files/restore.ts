@@ -42,20 +42,20 @@ export const TRANSFER_KEY = 'vimbrel.languageTransfer';
 const wasEnded = () => (document as { wasDiscarded?: boolean }).wasDiscarded === true;
 
 /**
- * `resume` asks for the work of the last visit also where all of it was saved, and for no question. The website names the
- * backup that it has offered.
+ * Unsaved work is offered. What somebody has come for is given back saved or not, and without a question: with `resume` the work
+ * of the last visit, where the website names the backup that it has offered, and to a tab that was ended its own.
  */
 export async function offerRestore({ resume }: { resume: string | null }): Promise<void> {
-  const isBack = wasEnded();
+  const asked = resume ?? (wasEnded() ? keyOfTab() : null);
+  const isAsked = (key: string) => asked === '' || asked === key;
   const token = transferToken();
   const isTransfer = (record: Readonly<BackupFacts>) => token !== null && record.transfer?.token === token;
-  const before = keyOfTab();
   let record: FoundBackup | null;
   try {
-    record = await readBackup(
-      (found) => isTransfer(found) || isWorthwhile(found, resume !== null || isBack),
-      { first: resume, mayWait: (found) => isWorthwhile(found, true) },
-    );
+    record = await readBackup((found, key) => isTransfer(found) || isWorthwhile(found, isAsked(key)), {
+      first: asked,
+      mayWait: (found) => isWorthwhile(found, true),
+    });
   } catch (error) {
     const reason = t(
       '브라우저 백업을 읽지 못해 자동 백업을 멈췄습니다. 기존 백업은 건드리지 않았습니다. 페이지를 새로 고쳐 다시 시도하세요: ',
@@ -72,46 +72,33 @@ export async function offerRestore({ resume }: { resume: string | null }): Promi
     return;
   }
   armBackups();
-  const isMissing = resume ? record?.key !== resume : isBack && !record && before !== keyOfTab();
+  // A tab that was ended may have had no work.
+  const isMissing = resume ? record?.key !== resume : asked && !record && asked !== keyOfTab();
   if (isMissing) {
     status(t('이어서 하려던 작업은 다른 탭에 열려 있습니다. 없으면 저장해 둔 파일에서 여세요.'));
   }
-  const isResumed = resume !== null && !isMissing;
   // What can't go yet goes another time.
   void dropForgotten().catch(() => {});
-  if (record && isTransfer(record)) {
-    try {
-      await continueInLanguage(record);
-      return;
-    } catch (error) {
-      status(t('복구하지 못했습니다: ') + messageForPeople(error));
-    }
-  }
   // To read what has no copy, the browser may want a press of the person's own.
-  if (record?.isOfTab && isBack && !record.missing.size) {
-    try {
-      await continueEnded(record);
-      return;
-    } catch (error) {
-      status(t('복구하지 못했습니다: ') + messageForPeople(error));
-    }
+  const isGivenBack = record !== null && isAsked(record.key) && !record.missing.size;
+  try {
+    if (record && isTransfer(record)) return await continueInLanguage(record);
+    if (record && isGivenBack && resume === null) return await continueEnded(record);
+  } catch (error) {
+    status(t('복구하지 못했습니다: ') + messageForPeople(error));
   }
-  onFoundAsked(
-    () => !control<HTMLButtonElement>('restoreYes').disabled,
-    () => {
-      control('restoreBanner').hidden = true;
-    },
-  );
-  if (!record || !isWorthwhile(record, isResumed)) {
-    // Whatever was done since the page opened is still to be saved.
-    markSaved(session.savedEntry);
-    return;
+  if (record) {
+    ask(record);
+    onFoundAsked(
+      () => !control<HTMLButtonElement>('restoreYes').disabled,
+      () => {
+        control('restoreBanner').hidden = true;
+      },
+    );
   }
-  ask(record);
-  // Whatever was done since the page opened has a backup of its own.
+  // Whatever was done since the page opened is still to be saved, and has a backup of its own.
   markSaved(session.savedEntry);
-  // To read what has no copy, the browser may want a press of the person's own.
-  if (isResumed && !record.missing.size) control('restoreYes').click();
+  if (isGivenBack && resume !== null) control('restoreYes').click();
 }
 
 function isWorthwhile(found: Readonly<BackupFacts>, isResumed: boolean): boolean {

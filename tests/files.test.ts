@@ -15,6 +15,7 @@ import {
   writeFolder,
 } from './support/browser-disk.ts';
 import { answer, importFiles, says, serveEditor } from './support/editor.ts';
+import { filmFolder, testPicture } from './support/films.ts';
 
 const editor = serveEditor();
 const workshop = createWorkshop();
@@ -526,6 +527,35 @@ test('pictures whose files got another shape have that also in the library and i
     layers: [{ id: 'undone', dimensions: square }],
     assets: [{ id: 'listed', dimensions: square }],
   });
+});
+
+test('a transparent film that was missing when an agent named it is the file itself once it is there', async () => {
+  const films = filmFolder();
+  films.ffmpeg(
+    ...testPicture('30', 1),
+    ...['-vf', 'format=rgba,colorchannelmixer=aa=0.5', '-pix_fmt', 'yuva444p10le'],
+    ...['-c:v', 'prores_ks', '-profile:v', '4444', 'clear.mov'],
+  );
+  const page = await editor.open({ before });
+  const files = { 'project.vimbrel': { duration: 5, layers: [{ id: 'clear', src: 'clear.mov' }] } };
+  await writeFolder(page, workshop.write(files, 'unseen'), 'Trip');
+  await chooseFolder(page, 'Trip');
+  await page.keyboard.press('Control+o');
+  await page.getByRole('button', { name: '프로젝트 연결' }).click();
+  await says(page, '손상되었거나 없는 파일이 있습니다: clear.mov.');
+  await writeFolder(
+    page,
+    workshop.write({ 'clear.mov': Buffer.from(films.read('clear.mov')) }, 'film'),
+    'Trip',
+  );
+  await page.evaluate(() => void window.dispatchEvent(new Event('focus')));
+  await says(page, '제자리로 돌아왔습니다: clear.mov');
+  await page.keyboard.press('Control+s');
+  await says(page, 'project.vimbrel에 저장했습니다.');
+  const { saved } = await tripNow(page);
+  expect(saved.layers.at(-1)).toMatchObject({ src: 'clear.mov', dimensions: { width: 160, height: 90 } });
+  expect(JSON.stringify(saved)).not.toContain('blob:');
+  films.dispose();
 });
 
 test('a folder opens without what an agent has written wrong into its document', async () => {

@@ -35,7 +35,9 @@ export async function lookAtUnseen(source: string): Promise<void> {
   const bytes = isUnseen(source) && mediaBlob(source);
   if (!bytes) return;
   const { type } = bytes;
-  const media = await importMedia(new File([bytes], `file.${mediaExtension('', type)}`, { type }));
+  const file = new File([bytes], `file.${mediaExtension('', type)}`, { type });
+  // The file itself stays behind its source, also where the import has made a copy to play.
+  const { originalSrc, ...media } = await importMedia(file);
   takeSeen(source, media);
-  for (const made of [media.src, media.originalSrc]) if (made) releaseMedia(made);
+  for (const made of [media.src, originalSrc]) if (made) releaseMedia(made);
 }

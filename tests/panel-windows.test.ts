@@ -16,6 +16,17 @@ async function detach(page: Page, panel: string): Promise<Page> {
   return popup;
 }
 
+test('every panel fills its window', async () => {
+  const page = await editor.open();
+  await page.locator('#assets [data-asset-id]').first().dblclick();
+  for (const key of ['preview', 'assets', 'inspector', 'timeline']) {
+    const popup = await detach(page, key);
+    const { width, height } = await popup.evaluate(() => ({ width: innerWidth, height: innerHeight }));
+    const panel = await popup.locator('.detached-panel').boundingBox();
+    expect(panel, key).toEqual({ x: 8, y: 8, width: width - 16, height: height - 16 });
+  }
+});
+
 test("a clip that was copied by the menu of the timeline's window is pasted, not the picture from before", async () => {
   const context = await editor.newContext();
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);

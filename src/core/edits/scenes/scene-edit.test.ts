@@ -263,6 +263,9 @@ test('a new scene begins where the last one ends, also between two frames', () =
   const scenes = [{ id: 's', name: 'S', start: 0, end: 49 / 30 }];
   const project = testProject([testClip('a')], { fps: 24, scenes });
   expect(newSceneRange(project, 39 / 24)).toMatchObject({ start: 49 / 30 });
+  // Agents write times themselves.
+  addScene(project, { id: 't', name: 'T', start: 39 / 24, end: 3 });
+  expect(project.scenes[1]).toMatchObject({ start: 49 / 30, end: 3 });
 });
 
 describe('clips that reach out of a moving scene', () => {

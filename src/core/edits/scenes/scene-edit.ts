@@ -32,7 +32,7 @@ export function findScene(project: Project, id: string): Scene {
 
 export function addScene(project: Project, scene: Scene): Scene {
   transact(project, (copy) => {
-    copy.scenes = [...(copy.scenes ?? []), { ...scene }];
+    copy.scenes = [...(copy.scenes ?? []), { ...scene, ...besideScenes(copy, scene) }];
   });
   return scene;
 }

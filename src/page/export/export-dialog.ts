@@ -1,5 +1,5 @@
 /** The dialog in which a person chooses what to export, and the exports that it starts. */
-import { exportedFrames } from '#core/clips/time-span.ts';
+import { exportedFrames, leastOverlap } from '#core/clips/time-span.ts';
 import { contentEnd } from '#core/document/group-model.ts';
 import { estimateMp4, type Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
@@ -91,7 +91,7 @@ function describeExport(): void {
     '{0}×{1} · {2}fps · 출력 구간 {3}~{4} ({5}프레임)',
     ...[width, height, fps, secondsText(start), secondsText(end), exportedCount()],
   );
-  const goesOn = contentEnd(session.state) > end + 0.5 / fps;
+  const goesOn = contentEnd(session.state) > end + leastOverlap(session.state);
   control('exportRest').textContent = goesOn
     ? t('이 구간 뒤에도 클립이 있습니다. 모두 내보내려면 타임라인의 “출력”에서 “처음부터 끝까지”를 고르세요.')
     : '';

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { savable } from '#core/document/testing.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
+import { jumpToMarker } from '../session/commands/clip-commands.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, messages, openProject, track } from '../session/testing.ts';
 import { markerMenu, rulerMenu, toggleMarkerAtPlayhead } from './markers.ts';
@@ -25,6 +26,15 @@ test('the key sets a marker, or takes the one within half a frame', () => {
   command(rulerMenu(1.02), '여기에 마커 추가').run();
   toggleMarkerAtPlayhead();
   expect(markers()).toEqual([1, 1.02]);
+});
+
+test('after a change of the frame rate the key takes the marker to which the playhead has jumped', () => {
+  for (const time of [5 / 24, 49 / 24, 193 / 24]) {
+    openProject([clip('a', 0, 20)], { fps: 60, markers: [{ id: 'm', time }] });
+    jumpToMarker('m');
+    toggleMarkerAtPlayhead();
+    expect(markers(), `${time}`).toBeUndefined();
+  }
 });
 
 test('a clip moves to a marker past others, but never onto one', () => {

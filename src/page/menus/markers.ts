@@ -3,7 +3,7 @@
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { textStart } from '#core/base/text-start.ts';
 import { clipEnd, clipStart, clipTrackId, moveVideoClip } from '#core/clips/clips.ts';
-import { frameTime } from '#core/clips/time-span.ts';
+import { frameTime, nearestFrame } from '#core/clips/time-span.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { addMarker, editMarker, MAX_MARKER_NAME, removeMarker } from '#core/document/markers.ts';
 import { trackIsFree } from '#core/edits/track-room.ts';
@@ -22,7 +22,7 @@ import { timelineSeconds } from '../timeline/space.ts';
 export function toggleMarkerAtPlayhead(): void {
   const { markers, fps } = session.state;
   const time = playheadTime();
-  const here = markers?.find((marker) => Math.abs(marker.time - time) < 0.5 / fps);
+  const here = markers?.find((marker) => nearestFrame(marker.time, fps) === nearestFrame(time, fps));
   if (here) deleteMarker(here.id);
   else {
     markerEdit(

@@ -89,6 +89,11 @@ export function spansOverlap(a: Span, b: Span, least = SAME_TIME): boolean {
   return a.start < b.end - least && a.end > b.start + least;
 }
 
+/** Whether what lasts so long shows at a frame. */
+export function coversFrame({ start, end }: Span, frame: number, fps: number): boolean {
+  return nearestFrame(start, fps) <= frame && frame < nearestFrame(end, fps);
+}
+
 /** Whether a cut at this time leaves something on both sides. */
 export function isCutBy(time: number, { start, end }: Span): boolean {
   return time > start + SAME_TIME && time < end - SAME_TIME;

@@ -7,6 +7,7 @@ import { withProjectIndex } from '../../clips/project-index.ts';
 import {
   besideOthers,
   clipSpan,
+  coversFrame,
   growProject,
   leastOverlap,
   nearestFrame,
@@ -261,7 +262,7 @@ function wayBesideScenes(project: Project, scene: Scene, seconds: number): numbe
 export function newSceneRange(project: Project, time: number): Span {
   const { fps, scenes = [] } = project;
   const frame = Math.max(0, nearestFrame(time, fps));
-  if (scenes.some(({ start, end }) => nearestFrame(start, fps) <= frame && frame < nearestFrame(end, fps))) {
+  if (scenes.some((scene) => coversFrame(scene, frame, fps))) {
     throw new Error('The playhead is already inside a scene');
   }
   const { start } = besideScenes(project, { start: frame / fps, end: frame / fps });

@@ -383,6 +383,28 @@ test('an effect stays on its clip and between its neighbours', () => {
   expect(rangesOf('film')[1]).toEqual([['in', 10, 11]]);
 });
 
+test.each([
+  ['after a change of the frame rate', 42.4 / 24, 0],
+  ['where a gap was closed to microseconds', 1.666667, 0],
+  ['that it clicks onto', 42.4 / 24, 0.2],
+])('an effect that is dropped on the first frame of a clip goes to that one, %s', (_, edge, reach) => {
+  openProject(
+    [
+      clip('a', 0, edge, { trackId: 't' }),
+      clip('b', edge, 4, { trackId: 't' }),
+      clip('c', 0, 4, { trackId: 'u' }),
+    ],
+    { fps: 24 },
+  );
+  addRange('u', 0, 'float', 1, 2);
+  track('t').effectTracks = [{ id: 'lane0', name: 'lane', effects: [] }];
+  finishEdit();
+  const drag = holdRange({ trackId: 'u', laneId: 'lane0', id: 'float' }, 'move');
+  drag.move(at(edge - 1, { reach, altKey: !reach, under: { lane: { trackId: 't', laneId: 'lane0' } } }));
+  ends(drag);
+  expect(track('t').effectTracks![0]!.effects).toMatchObject([{ clipId: 'b', start: edge }]);
+});
+
 test('an effect goes to another lane when it is dropped there, and not when the pointer is lost', () => {
   addRange('film', 0, 'float', 10, 11);
   addRange('film', 1, 'in', 10, 11, 'enter');

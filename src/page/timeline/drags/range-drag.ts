@@ -1,7 +1,14 @@
 /** Moving an effect range in its lane or to another one, and trimming its edges. */
 
-import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
-import { projectSeconds, type Span, setSpan } from '#core/clips/time-span.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import {
+  clipSpan,
+  coversFrame,
+  nearestFrame,
+  projectSeconds,
+  type Span,
+  setSpan,
+} from '#core/clips/time-span.ts';
 import { presets } from '#core/effects/effects.ts';
 import { constrainLaneRange, laneDropRange } from '#core/effects/lane-room.ts';
 import { type DragEdge, MAX_SEGMENTS } from '#core/effects/time-range.ts';
@@ -73,8 +80,7 @@ export function laneLanding(
       : project.layers.find(
           (clip) =>
             clipTrackId(clip) === to.trackId &&
-            clipStart(clip) <= range.start &&
-            range.start < clipEnd(clip, seconds),
+            coversFrame(clipSpan(clip, seconds), nearestFrame(range.start, project.fps), project.fps),
         );
   if (!owner || (owner.id !== range.clipId && !effectSuits(owner, range.effect.preset))) return null;
   const place = laneDropRange(found.lane, owner, range, seconds, project.fps);

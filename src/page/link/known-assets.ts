@@ -13,11 +13,13 @@ export function takeKnownAssets(
   { assets: shown = [], layers }: Pick<Project, 'assets' | 'layers'>,
 ): void {
   const isWritten = ({ id }: Asset) => written.some((asset) => asset.id === id);
-  const filesOf = (items: readonly Pick<Asset, 'src'>[]) => new Set(items.map(({ src }) => fileSource(src)));
-  const listed = filesOf([...shown, ...(project.assets ?? []).filter(isWritten)]);
-  const used = filesOf(layers);
-  const isLeftOut = (file: string) => used.has(file) && !listed.has(file);
-  const assets = (project.assets ?? []).filter(({ src }) => !isLeftOut(fileSource(src)));
+  const listed = new Set([...shown, ...(project.assets ?? []).filter(isWritten)].map(({ src }) => src));
+  const used = new Set(layers.map(({ src }) => fileSource(src)));
+  const assets = (project.assets ?? []).filter(({ src }) => {
+    const file = fileSource(src);
+    // A film brings its sound along, and no sound its film.
+    return !used.has(file) || listed.has(file) || listed.has(src);
+  });
   project.assets = assets;
   const taken = new Set([...assets, ...written].map(({ id }) => id));
   const ids = new Map<string | undefined, string>();

@@ -42,7 +42,8 @@ export async function editedForm(
   }
 }
 
-async function importedFile(src: string, probe: LocalMedia['probe']): Promise<ImportedSource> {
+/** What the editor finds out about a file as it opens a project. */
+export async function importedFile(src: string, probe: LocalMedia['probe']): Promise<ImportedSource> {
   const { duration, video, audio, alpha } = await probe(src).catch((error) => {
     throw new RequestError(422, `Cannot inspect media: ${errorMessage(error)}`);
   });

@@ -1,5 +1,5 @@
 /** Another file in the place of a medium, which every clip that plays it then fits. */
-import { withoutSilence } from '#core/agent/clip-media.ts';
+import { clipVideo, withoutSilence } from '#core/agent/clip-media.ts';
 import { onWholeProject } from '#core/agent/stored-documents.ts';
 import { roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
@@ -10,6 +10,7 @@ import { type StoredProject, withSources } from '#core/files/package.ts';
 import { SOUND } from '#core/media/media-store.ts';
 import type { Asset, Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { RequestError } from '../system/request-error.ts';
+import { importedFile } from './edited-form.ts';
 import { type MediaFileFacts, probeMedia } from './movie-probe.ts';
 import type { Service } from './service.ts';
 
@@ -67,16 +68,29 @@ export async function withMedium(
   };
   const partsOf = (document: StoredProject) =>
     withShownParts(document, new Set(sources.keys()), facts.duration || Infinity);
-  const refitAll = (document: StoredProject): StoredProject => ({
-    ...document,
-    layers: document.layers?.map(refit),
-    assets: document.assets
+  const scenes = (project.assets ?? []).flatMap(({ scene }) => scene ?? []);
+  const isInScene = scenes.some((scene) => [...mediaItems(scene)].some((item) => item.src === old));
+  const whole = isInScene && !isHeard && (await importedFile(src, service.media.probe));
+  /** The editor takes the scenes in a library as they are, and finds out nothing of their clips. */
+  const refitInScene = (clip: Layer): Layer => {
+    if (clip.src !== old || !whole) return refit(clip);
+    const { dimensions, video } = whole;
+    return { ...(video && { video: clipVideo(video) }), ...refit(clip), dimensions } as Layer;
+  };
+  const refitScene = (scene: Project) => {
+    const shown = partsOf(scene) as Project;
+    return { ...shown, layers: shown.layers.map(refitInScene) };
+  };
+  const shown = partsOf(project);
+  const refitted: StoredProject = {
+    ...shown,
+    layers: shown.layers?.map(refit),
+    assets: shown.assets
       ?.map(relisted)
       .map(refit)
-      .map((item) => (item.scene ? { ...item, scene: refitAll(partsOf(item.scene)) as Project } : item)),
-  });
-  const shown = partsOf(project);
-  const next = withSources(refitAll(shown), (source) => sources.get(source) ?? source);
+      .map((item) => (item.scene ? { ...item, scene: refitScene(item.scene) } : item)),
+  };
+  const next = withSources(refitted, (source) => sources.get(source) ?? source);
   const warnings = otherParts(shown, next);
   const heard = wasMissing ? withoutSilence(next, { film: src, sound: old + SOUND }) : next;
   return { project: heard, warnings: [...warnings, ...oldSounds(heard, old)] };

@@ -179,6 +179,15 @@ describe('a clip that the editor makes', () => {
       { preferredTrackId: 'v' },
       ['v', 20, 23],
     ],
+    [
+      'meets what ends and begins between two frames',
+      42 / 24,
+      testProject([clip('one', 'v', 0, 42.4 / 24), clip('two', 'v', 61.6 / 24, 10)], {
+        ...{ fps: 24, tracks: [track('v')] },
+      }),
+      {},
+      ['v', 42.4 / 24, 61.6 / 24],
+    ],
     ['stays where it was drawn', 3, busy({ start: 0, end: 10 }), { isDrawnOver: true }, ['new', 3, 6]],
     ['with room there or without', 5, busy({ start: 0, end: 10 }), { isDrawnOver: true }, ['f', 5, 8]],
   ])('%s', (_, at, of, options, expected) => expect(times(at, of, options)).toEqual(expected));

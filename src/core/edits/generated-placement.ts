@@ -5,9 +5,9 @@
 
 import { newId } from '../base/ids.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
-import { clipKind, clipsByTrack, trackKind } from '../clips/clips.ts';
+import { clipKind, clipsByTrack, clipTrackId, trackKind } from '../clips/clips.ts';
 import { nameFields } from '../clips/names.ts';
-import { clipSpan, nearestFrame, projectSeconds } from '../clips/time-span.ts';
+import { besideOthers, clipSpan, leastOverlap, nearestFrame, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { outOfTime, type PlacementPlan } from './asset-placement.ts';
@@ -60,7 +60,11 @@ export function planGeneratedPlacement(
   const trackId = best?.trackId ?? uid('track');
   if (!best) tracks.push({ id: trackId, ...nameFields(clip), effectTracks: [] });
   const [start, end] = best?.range ?? [at, Math.min(bounds[1], at + span)];
-  const placed = { ...clip, trackId, timing: { start: start / fps, end: end / fps } };
+  const others = project.layers
+    .filter((other) => clipTrackId(other) === trackId)
+    .map((other) => clipSpan(other, output.end));
+  const timing = besideOthers({ start: start / fps, end: end / fps }, others, leastOverlap(project));
+  const placed = { ...clip, trackId, timing };
   return { layers: [placed], tracks, selectedId: clip.id, newTrack: !best };
 }
 

@@ -159,6 +159,17 @@ test("F10 in a panel's own window goes to the menus, and opens none behind a dia
   expect(await page.locator('#editorContextMenu').isVisible()).toBe(false);
 });
 
+test("F in a panel's own window shows the film in full screen", async () => {
+  const page = await editor.open();
+  const timeline = await detach(page, 'timeline');
+  // So long the main page may fill the screen after a press of its own.
+  await timeline.waitForTimeout(5500);
+  await timeline.keyboard.press('f');
+  await page.waitForFunction(() => document.fullscreenElement?.id === 'stage', undefined, {
+    timeout: 10_000,
+  });
+});
+
 test('panels in their own windows are remembered also once the browser has gone back to the editor', async () => {
   const page = await editor.open();
   // The browser keeps the page while another one is shown.

@@ -1,7 +1,8 @@
 /** The stage as a player that fills the screen: a press plays and pauses, and a bar of controls hides when idle. */
 import { t } from '#core/language/i18n.ts';
-import { activeElement, control, isElement } from '../kit/elements.ts';
+import { activeElement, control, focusedWindow, isElement } from '../kit/elements.ts';
 import { setIcon } from '../kit/icons.ts';
+import { passFullScreen } from '../kit/windows/panel-windows.ts';
 import { playheadBounds, seekTo, setPlaying } from '../session/clock.ts';
 import { panels } from '../session/panels.ts';
 import { draw } from '../session/refresh.ts';
@@ -92,7 +93,10 @@ export function togglePresentation(): void {
     return;
   }
   focusBefore = activeElement();
-  Promise.resolve(request.call(stage)).catch(() => status(t('전체화면을 열지 못했습니다.')));
+  const open = () => request.call(stage);
+  const pressed = focusedWindow();
+  const opened = pressed === window ? open() : passFullScreen(pressed).then(open);
+  Promise.resolve(opened).catch(() => status(t('전체화면을 열지 못했습니다.')));
 }
 
 /** The screen opens and closes the player, also by its own keys. */

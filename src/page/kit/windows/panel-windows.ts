@@ -41,6 +41,16 @@ export function showMainWindow(): void {
   front.open('', window.name);
 }
 
+/**
+ * Lets the main page fill the screen, as browsers allow only to the window in which something was pressed. A panel's own passes that
+ * right on, by a script that runs there.
+ */
+export async function passFullScreen(pressed: Window): Promise<void> {
+  const { Function: Script } = pressed as Window & typeof globalThis;
+  new Script(`opener.postMessage('', { delegate: 'fullscreen', targetOrigin: origin })`)();
+  await new Promise((resolve) => window.addEventListener('message', resolve, { once: true }));
+}
+
 /** Moves a panel into its window, or brings that window forward; false when the browser refused to open one. */
 export function detach(
   key: string,

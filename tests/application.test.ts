@@ -394,7 +394,7 @@ test.each([
   await started.application.ended;
 });
 
-test('who closes a window during a long import is told of that, and not of edits that are saved', async () => {
+test('who closes a window during a long import, or with a painted mask, is told of that, and not of edits that are saved', async () => {
   const folder = join(desk.folder, 'import');
   const started = await desk.start(await createVideoProject({ parent: folder, name: 'Import' }));
   const { projects } = started.application;
@@ -405,7 +405,11 @@ test('who closes a window during a long import is told of that, and not of edits
   vi.spyOn(service, 'request').mockImplementation((op, args) =>
     op === 'save' ? new Promise(() => {}) : ask(op, args),
   );
-  await window.evaluate(`document.getElementById('importAssets').disabled = true`);
+  await window.evaluate(`{
+    document.getElementById('importAssets').disabled = true;
+    document.getElementById('brushMaskDialog').showModal();
+    document.getElementById('brushMaskUndo').disabled = false;
+  }`);
   // A copy doesn't take the project's place.
   const file = join(folder, 'Copy.vbrv');
   started.file = file;
@@ -415,9 +419,12 @@ test('who closes a window during a long import is told of that, and not of edits
     started.answer = answer;
     return projects.close(editor!);
   };
+  const painted = t('칠한 마스크를 아직 적용하지 않았습니다.');
+  expect(await close(1)).toBe(false);
+  await window.evaluate(`document.getElementById('brushMaskDialog').close()`);
   expect([await close(1), await close(0)]).toEqual([false, true]);
   const asked = started.questions.map(({ message }) => message);
-  expect(asked).toEqual(Array(2).fill(t('가져오기가 아직 끝나지 않았습니다.')));
+  expect(asked).toEqual([painted, ...Array(2).fill(t('가져오기가 아직 끝나지 않았습니다.'))]);
   void started.application.quit();
   await started.application.ended;
 });

@@ -12,6 +12,8 @@ import {
   isExporting,
   isImporting,
   isMarkedUnsaved,
+  isPainting,
+  paints,
   writeToDisk,
 } from './editor-work.ts';
 import { failureForPeople } from './failure-texts.ts';
@@ -32,6 +34,18 @@ export function createClosingQuestions({ host, log, saveCopy }: ClosingQuestions
   async function isSafe(editor: Editor): Promise<boolean> {
     const saved = writeToDisk(editor);
     return (await inTime(editor, saved)) || mayCloseUnsaved(editor, saved);
+  }
+
+  /** What ends with the page, though all is saved. */
+  const mayEndWork = async (editor: Editor) => (await mayEndExport(editor)) && mayEndPainting(editor);
+
+  async function mayEndPainting(editor: Editor): Promise<boolean> {
+    if (!(await isPainting(editor))) return true;
+    return mayEnd(editor, paints, {
+      message: t('칠한 마스크를 아직 적용하지 않았습니다.'),
+      detail: t('지금 닫으면 칠한 내용이 사라집니다.'),
+      end: t('버리기'),
+    });
   }
 
   async function mayEndExport(editor: Editor): Promise<boolean> {
@@ -117,5 +131,5 @@ export function createClosingQuestions({ host, log, saveCopy }: ClosingQuestions
     }
   }
 
-  return { isSafe, mayEndExport };
+  return { isSafe, mayEndWork };
 }

@@ -82,7 +82,7 @@ interface Opening {
 
 export function createProjectWindows(options: ProjectWindowsOptions): ProjectWindows {
   const { host, recent, log } = options;
-  const { isSafe, mayEndExport } = createClosingQuestions(options);
+  const { isSafe, mayEndWork } = createClosingQuestions(options);
   const editors = new Map<string, Editor>();
   const opening = new Map<string, Opening>();
   const loadingWindows = new Map<string, LoadingWindow>();
@@ -355,7 +355,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     await editor.moving;
     // Nobody can have edited what does not show yet.
     if (editor.window.isClosed || editor.successor || !editor.loaded) return true;
-    if (!(await mayEndExport(editor))) return false;
+    if (!(await mayEndWork(editor))) return false;
     await follow(editor);
     const picture = takeTypedValue(editor).then(() => storeThumbnail(editor));
     // A page that hangs gives no picture, and has to close all the same.
@@ -386,7 +386,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 
   /** The page leaves without asking, so what it holds has to be safe first. */
   async function reload(editor: Editor): Promise<void> {
-    if (!(await mayEndExport(editor))) return;
+    if (!(await mayEndWork(editor))) return;
     await withinAwakeTime(PROMPT_MS, takeTypedValue(editor), false);
     if ((await isOnDisk(editor)) || holdsNothing(editor)) editor.window.reload();
   }

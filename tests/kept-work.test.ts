@@ -389,17 +389,26 @@ test('a tab that the browser has ended, and that had no work, offers what is uns
   expect(await output(page)).toBe(made);
 });
 
-test('a saved project of a tab that the browser has ended is offered where that had no room for its files', async () => {
+test.each([
+  ['had no room for its files', full, ''],
+  ['needed their room since', '', 'navigator.storage.estimate = async () => ({ usage: 2 ** 40 });'],
+])('a saved project of a tab that the browser has ended is offered where that %s', async (_, then, since) => {
   const context = await editor.newContext();
-  const page = await editor.open({ before: before + full }, context);
+  const page = await editor.open({ before: before + then }, context);
   await importFiles(page, films.path('sea.png'));
-  await says(page, '브라우저에 백업하지 못했습니다.');
+  await says(page, then ? '브라우저에 백업하지 못했습니다.' : '에셋을 가져왔습니다');
   await page.keyboard.press('Control+s');
   await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
+  if (!then) await backedUp(page);
+  await page.goto('about:blank');
+  await editor.open({ before: since }, context);
+
   await page.addInitScript(ended);
-  await page.reload();
+  await page.goto(`${editor.address}/edit/`);
+  await page.getByText('"새 프로젝트" 작업을 이어서 할 수 있습니다.').waitFor();
   await page.click('#restoreYes');
   await page.getByRole('button', { name: '에셋: sea.png' }).waitFor();
+  expect(await page.locator('#assets [data-text="파일 없음"]').count()).toBe(0);
 });
 
 test('a tab that the browser has ended gets its unsaved work back from another one that offers it meanwhile', async () => {

@@ -91,7 +91,7 @@ const RETRY_MS = 50;
 const TRIES = 4;
 const TRIES_IF_ASKED = 40;
 
-/** What a tab that sleeps may come back to stays for some days, as long as all that is kept takes so little room. */
+/** What a tab that sleeps may come back to stays for some days, with its files as long as all that is kept takes so little room. */
 const DAYS = 3;
 const ROOM = 2 ** 31;
 
@@ -344,7 +344,8 @@ async function choosePlace(
         chosen = place;
         isFound = true;
       }
-    } else if (record && key !== before && mayWait(record, key) && (await hasRoom(record))) place.giveBack();
+    } else if (record && key !== before && mayWait(record, key) && (await canWait(key, record)))
+      place.giveBack();
     else if (chosen) await leave(place);
     else chosen = place;
   }
@@ -352,10 +353,18 @@ async function choosePlace(
   return chosen ?? freePlace();
 }
 
-async function hasRoom({ savedAt }: StoredRecord): Promise<boolean> {
+/** Where there is no room for its files the project's own place still has them. */
+async function canWait(key: string, record: StoredRecord): Promise<boolean> {
+  const { savedAt, place, blobKeys = [], blobFacts = [] } = record;
+  if (Date.now() - savedAt > DAYS * 24 * 60 * 60 * 1000) return false;
   // Pages without a certificate are told nothing.
   const { usage = ROOM } = (await navigator.storage?.estimate()) ?? {};
-  return usage < ROOM && Date.now() - savedAt < DAYS * 24 * 60 * 60 * 1000;
+  if (usage < ROOM) return true;
+  if (!(place?.file ?? place?.folder)) return false;
+  const facts = blobFacts.map(({ place: _, ...known }) => known);
+  await change('backup', (store) => store.put({ ...record, blobFacts: facts }, key));
+  await dropFiles(blobKeys, (name) => named.has(name));
+  return true;
 }
 
 /** Those of the keys whose records are wanted. */

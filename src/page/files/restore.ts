@@ -180,11 +180,11 @@ function ask(record: FoundBackup): void {
     minute: '2-digit',
   });
   const name = record.fileName || t('새 프로젝트');
-  showBanner(
-    record.isDownloaded
-      ? t('{0}에 파일로 내려받은 "{1}" 작업이 브라우저에도 남아 있습니다.', time, name)
-      : t('{0}에 저장하지 않은 "{1}" 작업이 브라우저에 남아 있습니다.', time, name),
-  );
+  if (record.isDownloaded) {
+    showBanner(t('{0}에 파일로 내려받은 "{1}" 작업이 브라우저에도 남아 있습니다.', time, name));
+  } else if (record.dirty) {
+    showBanner(t('{0}에 저장하지 않은 "{1}" 작업이 브라우저에 남아 있습니다.', time, name));
+  } else showBanner(t('{0}에 편집하던 "{1}" 작업을 이어서 할 수 있습니다.', time, name));
   const yes = control<HTMLButtonElement>('restoreYes');
   const no = control<HTMLButtonElement>('restoreNo');
   yes.onclick = onPress(async () => {

@@ -267,6 +267,10 @@ export const files: Texts = {
     'Unsaved work on “{1}” from {0} remains in this browser.',
     '{0}の「{1}」の未保存の作業がブラウザーに残っています。',
   ],
+  '{0}에 편집하던 "{1}" 작업을 이어서 할 수 있습니다.': [
+    'You can go on with “{1}”, which you edited on {0}.',
+    '{0}に編集していた「{1}」の作業を続けられます。',
+  ],
   '{0}에 파일로 내려받은 "{1}" 작업이 브라우저에도 남아 있습니다.': [
     '“{1}”, downloaded {0}, is also kept in this browser.',
     '{0}にファイルとしてダウンロードした「{1}」の作業がブラウザーにも残っています。',

@@ -57,6 +57,14 @@ test('a clip with a neighbour in its way stays, and so does one at the very begi
   expect([layer('b').timing!.start, session.historyIndex]).toEqual([3.5, steps + 1]);
 });
 
+test('after a change of the frame rate a clip goes to the lines of the grid from the middle of a frame, too', () => {
+  openProject([clip('a', 49 / 24, 3), clip('b', 51 / 24, 3)], { fps: 60 });
+  for (const id of ['a', 'b']) {
+    nudgeClip(layer(id), { ...right, far: true });
+    expect(layer(id).timing!.start).toBe(2.5);
+  }
+});
+
 test('a clip that keys move together with a group takes its effects along', () => {
   placeEffect(session.state, layer('c'), presetEffect('zoom'), { at: 3, span: 0.5 });
   const { id } = createGroup(session.state, ['a', 'b']);

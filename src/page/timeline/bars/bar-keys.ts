@@ -2,7 +2,7 @@
 
 import { letterKey } from '#core/base/letter-key.ts';
 import { clipTrackId, moveVideoClip } from '#core/clips/clips.ts';
-import { clipSpan, projectSeconds, setSpan } from '#core/clips/time-span.ts';
+import { clipSpan, nearestFrame, projectSeconds, setSpan } from '#core/clips/time-span.ts';
 import { trackIsFree } from '#core/edits/track-room.ts';
 import { constrainLaneRange } from '#core/effects/lane-room.ts';
 import { dragTimeRange } from '#core/effects/time-range.ts';
@@ -33,7 +33,7 @@ export interface Nudge {
 /** How far a key moves something that starts at `start`, in seconds. */
 export function nudgeDelta(start: number, { direction, far, grid }: Nudge, fps: number): number {
   if (!far || !(grid > 0)) return (direction * (far ? 10 : 1)) / fps;
-  const frame = (time: number) => Math.round(time * fps);
+  const frame = (time: number) => nearestFrame(time, fps);
   let line = direction > 0 ? Math.floor(start / grid) : Math.ceil(start / grid);
   while ((frame(line * grid) - frame(start)) * direction <= 0) line += direction;
   return (frame(line * grid) - frame(start)) / fps;

@@ -122,11 +122,13 @@ export function fitClipRange(
   return range(from, from + span);
 }
 
-/** Lets a clip last exactly one pass of its source. */
+/** Lets a clip last one pass of its source. At another frame rate that is no whole number of frames: then it may last so already. */
 export function fitVideoClip(clip: Layer, fps: number): Layer {
   const start = clipStart(clip);
   const { clipFrames } = videoSample(0, fps, clip.video);
-  return { ...clip, timing: timeRange(start, Math.min(MAX_SECONDS, start + clipFrames / fps)) };
+  const end = Math.min(MAX_SECONDS, start + clipFrames / fps);
+  const isFit = Math.abs(clipEnd(clip) - end) < 1 / fps - SAME_TIME;
+  return { ...clip, timing: timeRange(start, isFit ? clipEnd(clip) : end) };
 }
 
 /** Moves a clip and its own effect ranges. An open end becomes the last time there is. */

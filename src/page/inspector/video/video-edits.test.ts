@@ -88,6 +88,16 @@ test('fitting the display moves no other clip and lengthens the timeline', () =>
   expect(edges()).toEqual([119, 0]);
 });
 
+test('after a change of the frame rate a clip that lasts as long as it plays keeps its last frame', () => {
+  const [start, end] = [49 / 24, 106 / 24];
+  openProject([clip('a', start, end, { src: MP4, video: { ...film, end: end - start } })], { fps: 60 });
+  session.state.fps = 25;
+  fitDisplay(session.state, layer('a'));
+  expect(layer('a').timing).toEqual({ start, end });
+  session.state.fps = 60;
+  expect(trimFrame(session.state, layer('a'), 'start', 1)).toBe(123);
+});
+
 test.each([
   [{ loop: true, end: 2 }, 5, '반복 켜짐 · 2회 전체 + 1.00초 (3회차 일부)'],
   [{ loop: true, end: 2 }, 4, '반복 켜짐 · 2회 전체'],

@@ -1,6 +1,6 @@
 /** What the controls of the video tab make of the selected clip. */
 import { clipEnd, clipStart, fitVideoClip } from '#core/clips/clips.ts';
-import { growProject } from '#core/clips/time-span.ts';
+import { growProject, nearestFrame } from '#core/clips/time-span.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 
 /** Lets a clip last as long as it plays; other clips stay. */
@@ -11,7 +11,7 @@ export function fitDisplay(project: Project, clip: Layer): void {
 
 /** The frame that a trim slider shows: the clip's first one, or the one at which its source ends. Backwards it begins there. */
 export function trimFrame(project: Project, clip: Layer, edge: 'start' | 'end', played: number): number {
-  const first = Math.round(clipStart(clip) * project.fps);
+  const first = nearestFrame(clipStart(clip), project.fps);
   const isFirst = (edge === 'start') !== Boolean(clip.video?.reverse);
   return isFirst ? first : Math.min(project.durationInFrames - 1, first + played - 1);
 }

@@ -81,11 +81,7 @@ function wholeTiming(clip: Layer): TimeRange {
   const span = clipSpan(clip, seconds);
   const [track, scene] = [roomOnTrack(session.state, clip, span), roomInScene(session.state, clip)];
   const room = { start: Math.max(track.start, scene.start), end: Math.min(track.end, scene.end) };
-  if (clip.video) {
-    const end = clipEnd(fitVideoClip(clip, fps));
-    // At another frame rate a film that plays to its end is no whole number of frames long.
-    return timeRange(span.start, Math.abs(end - span.end) < 1 / fps ? span.end : Math.min(room.end, end));
-  }
+  if (clip.video) return timeRange(span.start, Math.min(room.end, clipEnd(fitVideoClip(clip, fps))));
   const members = groupMembers(session.state.layers, clip.id).map((member) => clipSpan(member, seconds));
   if (members.length) {
     const start = Math.max(room.start, Math.min(...members.map((member) => member.start)));

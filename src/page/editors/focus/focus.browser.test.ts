@@ -199,6 +199,17 @@ test('Escape ends drawing before it begins, and nothing else', () => {
   expect(pressEscape()).toBe(true);
 });
 
+test('whoever selects another focus clip instead of drawing an area draws none there', () => {
+  openFocus();
+  const { id } = active()!;
+  press('addFocusClip');
+  press('drawFocusArea');
+  expect(document.querySelector('.focus-area.drawing')).not.toBe(null);
+  select(id);
+  draw();
+  expect(document.querySelector('.focus-area.drawing')).toBe(null);
+});
+
 test('a drag that loses its pointer changes nothing', async () => {
   const interruptions: [string, () => void][] = [
     ['Escape', pressEscape],

@@ -12,11 +12,11 @@ import { createFocusMotionGuides } from './motion-guides.ts';
 export function installFocusEditor(): void {
   const handles = createAreaHandles();
   const guides = createFocusMotionGuides();
-  /** The next press on the canvas draws the area anew. */
-  let isDrawing = false;
+  /** The blur whose area the next press on the canvas draws anew. Whoever selects another one has turned to something else. */
+  let drawnId: string | null = null;
 
-  function startDrawing(isOn: boolean): void {
-    isDrawing = isOn;
+  function startDrawing(id: string | null): void {
+    drawnId = id;
     draw();
   }
 
@@ -24,19 +24,19 @@ export function installFocusEditor(): void {
     overlays: [handles.element, ...guides.overlays],
     frameDrawn() {
       const area = focusArea();
-      isDrawing &&= area !== null;
-      handles.draw(area, isDrawing);
+      if (area?.range.id !== drawnId) drawnId = null;
+      handles.draw(area, drawnId !== null);
       guides.draw();
     },
     grab(press, target) {
       const gesture = guides.grab(press, target) ?? handles.grab(press, target);
-      if (gesture) isDrawing = false;
+      if (gesture) drawnId = null;
       return gesture;
     },
     align: alignArea,
   });
 
-  control('drawFocusArea').addEventListener('click', () => startDrawing(true));
+  control('drawFocusArea').addEventListener('click', () => startDrawing(focusArea()?.range.id ?? null));
   control('addFocusClip').addEventListener('click', () => addSceneFocus());
   control('convertFocusClip').addEventListener('click', () => {
     const range = selectedSegment();
@@ -47,10 +47,10 @@ export function installFocusEditor(): void {
     document,
     'keydown',
     (event) => {
-      if (!isDrawing || event.key !== 'Escape' || event.defaultPrevented || qs('dialog[open]')) return;
+      if (drawnId === null || event.key !== 'Escape' || event.defaultPrevented || qs('dialog[open]')) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      startDrawing(false);
+      startDrawing(null);
     },
     true,
   );

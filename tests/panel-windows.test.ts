@@ -114,6 +114,21 @@ test("Space plays and pauses what the preview's own window shows, and Escape clo
   expect(await page.locator('#assetPreview').isVisible()).toBe(false);
 });
 
+test("Escape closes an asset's facts that were asked for in the main window while the preview's own showed others", async () => {
+  const page = await editor.open();
+  const assets = page.locator('#assets [data-asset-id]');
+  await assets.first().dblclick();
+  const preview = await detach(page, 'preview');
+  await preview.click('#assetPreviewInfo');
+  await page.bringToFront();
+  await assets.last().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '정보' }).click();
+  const facts = page.locator('#assetInfoDialog');
+  await facts.waitFor();
+  await page.keyboard.press('Escape');
+  await facts.waitFor({ state: 'hidden', timeout: 10_000 });
+});
+
 test("a scene that begins to play in the preview's own window stops the timeline, and the other way round", async () => {
   const page = await editor.open({ before: 'delete window.showSaveFilePicker' });
   const [saved] = await Promise.all([page.waitForEvent('download'), page.click('#save')]);

@@ -45,7 +45,11 @@ export function openAssetInfo(
   pauseAssetPreview();
   if (session.playing) setPlaying(false);
   shownId = asset.id;
-  if (dialog.ownerDocument !== page || !dialog.isConnected) page.body.append(page.adoptNode(dialog));
+  if (dialog.ownerDocument !== page || !dialog.isConnected) {
+    // One that moves while it is open no longer lies before everything else.
+    closeAssetInfo();
+    page.body.append(page.adoptNode(dialog));
+  }
   showFacts(asset);
   showMedia(asset);
   showDialog(dialog);

@@ -1,6 +1,6 @@
 /** The times that drags on the timeline click onto. */
 
-import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
+import { clipSpan, nearestFrame, projectSeconds } from '#core/clips/time-span.ts';
 import { withDescendants } from '#core/document/group-model.ts';
 import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
@@ -35,10 +35,8 @@ export function snapTargets(project: Project, { moves, held, playhead = playhead
 
 /** Whether the playhead only shows the first or last frame beside an edge, as after a trim. It marks no time of its own then. */
 function showsEdge(edges: readonly number[], playhead: number, fps: number): boolean {
-  return edges.some((edge) => {
-    const frames = (edge - playhead) * fps;
-    return frames > -0.5 && frames < 1.5;
-  });
+  const shown = nearestFrame(playhead, fps);
+  return edges.some((edge) => [shown, shown + 1].includes(nearestFrame(edge, fps)));
 }
 
 /** What moves when these clips do: their effect ranges, and what is inside of groups. */

@@ -100,6 +100,16 @@ test.each([
   expect(layer('a').timing!.start).toBeCloseTo(start, 6);
 });
 
+test('after a change of the frame rate a clip that begins in the middle of a frame doesn’t stick to its first one', () => {
+  for (const start of [9 / 24, 99 / 24]) {
+    openProject([clip('a', start, 9)], { fps: 60 });
+    const first = nearestFrame(start, 60);
+    // The playhead shows it after a click.
+    dragClip('a', 'move', first / 60)!.move(at(3 / 60));
+    expect(layer('a').timing!.start).toBeCloseTo((first + 3) / 60, 6);
+  }
+});
+
 test.each<[string, DragEdge, number, number]>([
   ['its start', 'move', 2 + 7 / 30, 0],
   ['its end', 'move', 2 + 7 / 30 - 1.2, 1],

@@ -110,10 +110,16 @@ function aroundSeen(
 }
 
 /**
- * Lets a clip that plays all of what another one plays, or a part of that, go on in step with it. `old` is the other clip as it was. What
- * follows on the track moves as it does behind the other one. A part that this no longer plays goes.
+ * Lets a clip that plays all of what another one plays, or a part of that, go on in step with it. `old` is the other clip as it was, among
+ * the clips `before`. What follows on the track moves as it does behind the other one, and so the last part has to come first. A part
+ * that this no longer plays goes.
  */
-export function followPartner(project: Project, id: string, old: PlayingClip, clip: Layer): void {
+export function followPartner(
+  project: Project,
+  id: string,
+  { old, before }: { old: PlayingClip; before: readonly Layer[] },
+  clip: Layer,
+): void {
   const { fps, layers } = project;
   const part = layers.find((layer) => layer.id === id)!;
   const { start, end, speed, loop, reverse } = clip.video!;
@@ -145,7 +151,7 @@ export function followPartner(project: Project, id: string, old: PlayingClip, cl
     clipStart(other) >= clipEnd(part) - SAME_TIME &&
     clipStart(other) < clipEnd(old) - SAME_TIME;
   const isGone = last - first < leastOverlap(project);
-  const delta = layers.some(isBehind) ? 0 : to - clipEnd(old);
+  const delta = before.some(isBehind) ? 0 : to - clipEnd(old);
   project.layers = replaceInRow(layers, isGone ? part : next, delta, fps);
   if (isGone) removeClips(project, [id]);
   else followSource(project, next, { ...part, video: own });

@@ -720,6 +720,25 @@ test('after a change of the frame rate the next film moves with its sound, thoug
   expect(starts).toEqual([84, 84]);
 });
 
+test('a film gets much slower with its sound, though that was cut into several parts', () => {
+  const [picture, sound] = placed('one', 0, 4, film) as [Layer, Layer];
+  openProject(
+    [picture, sound].map((one) => ({ ...one, groupId: undefined })),
+    { durationInFrames: 20 * FPS },
+  );
+  for (const second of [3, 2]) {
+    select(sound.id);
+    session.frame = second * FPS;
+    splitAtPlayhead();
+  }
+  changeLiveVideo(picture.id, { speed: 0.25 });
+  recordEdit();
+  for (const [frame, { seen, heard }] of played(16 * FPS).entries()) {
+    expect([seen.length, heard.length], `frame ${frame}`).toEqual([1, 1]);
+    expect(Math.abs(heard[0]! - seen[0]!)).toBeLessThan(1 / FPS);
+  }
+});
+
 test('a film gets faster beside a longer sound that repeats, which goes on as it was', () => {
   const [one, sound] = placed('one', 0, 4, film);
   openProject(

@@ -84,10 +84,11 @@ function playInStep(together: readonly string[], patch: VideoPatch, played: Vide
     return;
   }
   const changeTogether = () => {
+    const before = state.layers;
     playOtherwise(id, patch);
     const now = clipById(id)!;
-    for (const partner of partners) {
-      keepLaterScenes(partner, (project) => followPartner(project, partner, old, now));
+    for (const partner of partners.toReversed()) {
+      keepLaterScenes(partner, (project) => followPartner(project, partner, { old, before }, now));
       session.effectClipTimes.delete(partner);
     }
     // What its group hides before it keeps its distance.

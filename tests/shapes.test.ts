@@ -72,10 +72,14 @@ test('a stroke becomes a shape where it was drawn, also a small one; a line is a
       [x, y],
     ] as const;
 
-  // Given up twice: before the press, and in the middle of the stroke.
+  // Given up twice: before the press, and in the middle of the stroke. A dialog closes first.
   await page.click('#shapeFreehand');
-  await page.keyboard.press('Escape');
-  expect(await page.getAttribute('#shapeFreehand', 'aria-pressed')).toBe('false');
+  await page.click('#render');
+  for (const isPressed of ['true', 'false']) {
+    await page.keyboard.press('Escape');
+    expect(await page.locator('dialog[open]').count()).toBe(0);
+    expect(await page.getAttribute('#shapeFreehand', 'aria-pressed')).toBe(isPressed);
+  }
   await page.click('#shapeFreehand');
   await drag(page, square(200, 200, 100));
   await page.keyboard.press('Escape');

@@ -7,7 +7,7 @@ import { t } from '#core/language/i18n.ts';
 import type { Point } from '#core/records/effects.ts';
 import type { PathPoint, ShapeRecord } from '#core/records/graphics.ts';
 import { showControls } from '../../kit/control-states.ts';
-import { control, listen } from '../../kit/elements.ts';
+import { control, listen, qs } from '../../kit/elements.ts';
 import type { Editor } from '../../session/editors.ts';
 import { type StageGesture, session } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
@@ -108,7 +108,8 @@ export function installFreehand(): Required<Pick<Editor, 'overlays' | 'holdsStag
     document,
     'keydown',
     (event) => {
-      if (!isArmed || event.key !== 'Escape') return;
+      // A dialog that is open takes the key itself.
+      if (!isArmed || event.key !== 'Escape' || event.defaultPrevented || qs('dialog[open]')) return;
       event.preventDefault();
       event.stopImmediatePropagation();
       arm(false);

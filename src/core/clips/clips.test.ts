@@ -42,6 +42,16 @@ describe('a typed range', () => {
   });
 });
 
+it('leaves a clip as it is between neighbours that end and begin between two frames', () => {
+  const clip = at(0.64, 3.28);
+  const neighbours = [at(0, 0.64), at(3.28, 5)];
+  const typed = (next: { start: number; end: number }, mode: 'move' | 'end') =>
+    fitClipRange(next, clip, neighbours, 10, 10, mode);
+  const same = { start: 0.64, end: expect.closeTo(3.28, 9) };
+  expect(typed({ start: 0, end: 2.64 }, 'move')).toEqual(same);
+  expect(typed({ start: 0.64, end: 9 }, 'end')).toEqual(same);
+});
+
 it.each(['move', 'end'] as const)('leaves a clip alone that has less than a frame to %s in', (mode) => {
   const clip = at(2.01, 2.03);
   const neighbours = [at(0, 2.01), at(2.03, 9)];

@@ -11,6 +11,7 @@ import { isAudioSource, normalizeVideo, videoSample } from './playback.ts';
 import {
   clipSpan,
   frameTime,
+  inFrames,
   leastOverlap,
   nearestFrame,
   projectSeconds,
@@ -101,25 +102,30 @@ export function fitClipRange(
   const frame = (time: number) => nearestFrame(time, fps);
   const start = frame(clipStart(clip));
   const end = frame(clipEnd(clip, seconds));
-  let before = 0;
-  let after = frame(MAX_SECONDS);
+  const room: Span = { start: 0, end: MAX_SECONDS };
   for (const other of others) {
-    const otherStart = frame(clipStart(other));
-    const otherEnd = frame(clipEnd(other, seconds));
-    if (otherEnd <= start) before = Math.max(before, otherEnd);
-    if (otherStart >= end) after = Math.min(after, otherStart);
+    const span = clipSpan(other, seconds);
+    if (frame(span.end) <= start) room.start = Math.max(room.start, span.end);
+    if (frame(span.start) >= end) room.end = Math.min(room.end, span.start);
   }
+  const [before, after] = [frame(room.start), frame(room.end)];
+  // Neighbours, and the clip itself, may begin and end between two frames.
+  const timeOf = (at: number) => (at === before ? room.start : at === after ? room.end : at / fps);
   // A slower frame rate can leave a clip between neighbours that are less than a frame apart.
   if (after <= (mode === 'end' ? start : before)) return timeRange(clipStart(clip), clip.timing?.end ?? null);
-  const range = (from: number, to: number | null) => timeRange(from / fps, to === null ? null : to / fps);
   const wanted = frame(next.start);
   if (mode === 'end') {
-    return range(start, Math.min(after, Math.max(start + 1, frame(next.end ?? seconds))));
+    const last = Math.min(after, Math.max(start + 1, frame(next.end ?? seconds)));
+    return timeRange(clipStart(clip), timeOf(last));
   }
-  if (next.end === null) return range(Math.max(before, Math.min(after - 1, wanted)), null);
+  if (next.end === null) return timeRange(timeOf(Math.max(before, Math.min(after - 1, wanted))), null);
   const span = Math.max(1, Math.min(after - before, frame(next.end) - wanted));
   const from = Math.max(before, Math.min(after - span, wanted));
-  return range(from, from + span);
+  const whole = inFrames(timeOf(from) + next.end - next.start, fps);
+  return timeRange(
+    timeOf(from),
+    from + span === after || whole < from + 1 ? timeOf(from + span) : whole / fps,
+  );
 }
 
 /** Lets a clip last one pass of its source. At another frame rate that is no whole number of frames: then it may last so already. */

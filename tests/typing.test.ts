@@ -234,11 +234,17 @@ test('a dialog that was chosen in a timeline with a window of its own has the ke
   });
   const [timeline] = await Promise.all([page.waitForEvent('popup'), page.click('[data-detach="timeline"]')]);
   await timeline.waitForFunction(() => document.hasFocus());
-  await timeline.locator('.timeline-bar[data-layer-id="dot"]').click({ button: 'right' });
-  await timeline.getByRole('menuitem', { name: '자르기…' }).click();
-  await page.waitForFunction(
-    () => document.hasFocus() && document.activeElement?.closest('dialog')?.matches('#cropDialog'),
-  );
+  // It may still be open behind the timeline when it is chosen again.
+  for (const _time of ['first', 'second']) {
+    await timeline.bringToFront();
+    await timeline.locator('.timeline-bar[data-layer-id="dot"]').click({ button: 'right' });
+    await timeline.getByRole('menuitem', { name: '자르기…' }).click();
+    await page.waitForFunction(
+      () => document.hasFocus() && document.activeElement?.closest('dialog')?.matches('#cropDialog'),
+      undefined,
+      { timeout: 20_000 },
+    );
+  }
 });
 
 test('texts outside of the output are typed into, too, also one that is added at its end', async () => {

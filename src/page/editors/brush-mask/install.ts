@@ -54,6 +54,7 @@ export function installBrushMaskEditor(): void {
 
   async function open(): Promise<void> {
     const clip = active();
+    if (dialog.open) showDialog(dialog);
     if (isOpening || dialog.open || !clip || !canBrushMask(clip)) return;
     isOpening = true;
     try {

@@ -30,6 +30,7 @@ export function installCropEditor(): void {
   let work: AbortController | null = null;
 
   async function open(clip: Layer | undefined): Promise<void> {
+    if (dialog.open) showDialog(dialog);
     if (work || dialog.open) return;
     const refusal = cropRefusal(clip);
     if (refusal) throw new Error(refusal);

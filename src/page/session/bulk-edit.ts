@@ -55,10 +55,16 @@ export const bulkPeers = () => peersOf(bulkClips());
 /** The same of effects. */
 export const bulkEffects = () => peersOf(bulkRanges()).map(({ effect }) => effect);
 
-export function bulkRanges(): BulkTargets<EffectSegment> {
+function bulkRanges(): BulkTargets<EffectSegment> {
   const items = effectSelection().map((key) => findSegment(key)!.seg);
   const main = session.selectedEffectId ? findSegment(session.selectedEffectId)?.seg : undefined;
   return targets(main, items, (range) => range.effect.preset);
+}
+
+/** A range, and those that are picked with it: for edits that give each of them a value of its own. */
+export function pickedWith(range: EffectSegment): readonly EffectSegment[] {
+  const found = bulkRanges();
+  return found && !found.mixed ? [found.main, ...found.peers] : [range];
 }
 
 /** The inspector's note says what an edit on this side reaches. */

@@ -1,11 +1,13 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { placeEffect } from '#core/edits/effect-placement.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
 import type { Effect, Point } from '#core/records/effects.ts';
 import { stageHolder } from '../../session/editors.ts';
-import { stepHistory } from '../../session/history/history.ts';
+import { commit, stepHistory } from '../../session/history/history.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { type Panels, panels } from '../../session/panels.ts';
 import { draw } from '../../session/refresh.ts';
-import { findSegment } from '../../session/selection-sets.ts';
+import { findSegment, keyOfSegment } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { layer } from '../../session/testing.ts';
 import { clipSpace } from '../../stage/clip-space.ts';
@@ -105,6 +107,19 @@ test('turns of the wheel are one undo step, and many small ones leave 100 %', as
   expect(effect.viewToZoom).toBeCloseTo(1.162, 3);
   expect(session.history.length).toBe(steps);
   await expect.poll(() => session.history.length).toBe(steps + 1);
+});
+
+test('each of the cameras that are picked together swaps its own start and end', async () => {
+  const first = await open({ viewFromZoom: 1, viewToZoom: 2 });
+  const views = { viewFromZoom: 1.5, viewToZoom: 3 };
+  const { segment } = placeEffect(session.state, layer('a'), { ...presetEffect('frameZoom'), ...views });
+  commit();
+  session.multiEffects = new Set(['range', segment.id].map((id) => keyOfSegment(findSegment(id)!)));
+  session.bulkEdit = 'effect';
+  document.getElementById('viewSwap')!.click();
+  session.bulkEdit = null;
+  expect(first).toMatchObject({ viewFromZoom: 2, viewToZoom: 1 });
+  expect(findSegment(segment.id)!.seg.effect).toMatchObject({ viewFromZoom: 3, viewToZoom: 1.5 });
 });
 
 test('between its ends an animated range only shows: a press changes nothing, and no clip moves', async () => {

@@ -1,15 +1,19 @@
 /** The camera's settings in the effect tab. */
 import { t } from '#core/language/i18n.ts';
+import type { FrameZoomView } from '#core/records/effects.ts';
 import { addEffectPanel } from '../../inspector/effect/effect-panels.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type NumberField } from '../../kit/fields.ts';
+import { pickedWith } from '../../session/bulk-edit.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { seekSide } from '../../session/commands/live-edits.ts';
+import { session } from '../../session/session.ts';
 import { editedCamera, editedSide, editSide, selectedCamera } from './edited-camera.ts';
 import {
   animate,
   type CameraRange,
+  cameraRange,
   enterKeys,
   isKeyed,
   resetKey,
@@ -50,11 +54,11 @@ export function installViewPanel(): () => void {
     ],
   });
   onClick('viewKeyReset', resetKey);
-  onClick('viewSame', (camera) => writeView(camera, 'to', viewsOf(camera).from));
+  onClick('viewSame', (camera) => {
+    changeOwnViews(camera, ({ from }) => ({ to: from }));
+  });
   onClick('viewSwap', (camera) => {
-    const { from, to } = viewsOf(camera);
-    writeView(camera, 'from', to);
-    writeView(camera, 'to', from);
+    changeOwnViews(camera, ({ from, to }) => ({ from: to, to: from }));
   });
   for (const side of SIDES) {
     control(side === 'from' ? 'viewSideFrom' : 'viewSideTo').addEventListener('click', () => {
@@ -84,6 +88,20 @@ function onClick(id: string, edit: (camera: CameraRange) => void): void {
     edit(camera);
     recordEdit();
   });
+}
+
+/** Each range that is picked gets other views made of its own. */
+function changeOwnViews(
+  { range }: CameraRange,
+  change: (views: Record<Side, FrameZoomView>) => Partial<Record<Side, FrameZoomView>>,
+): void {
+  for (const picked of pickedWith(range)) {
+    const camera = cameraRange(picked);
+    if (!camera || isKeyed(camera)) continue;
+    const views = change(viewsOf(camera));
+    for (const side of SIDES) if (views[side]) writeView(camera, side, views[side]);
+  }
+  session.bulkEdit = null;
 }
 
 /** Edits one end of the range, at the frame that shows it. */

@@ -3,12 +3,11 @@
 import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { pinContour, pinThreshold } from '#core/effects/warp/pin-deform.ts';
 import { t } from '#core/language/i18n.ts';
-import type { EffectSegment } from '#core/records/effects.ts';
 import { addEffectPanel } from '../../inspector/effect/effect-panels.ts';
 import { showControl, showControls } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { bindFields, type NumberField } from '../../kit/fields.ts';
-import { bulkRanges } from '../../session/bulk-edit.ts';
+import { pickedWith } from '../../session/bulk-edit.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { seekSide } from '../../session/commands/live-edits.ts';
@@ -75,7 +74,7 @@ export function installPinPanel(refreshStage: () => void): (picture: PinnedPictu
     const style = isElement(target) && target.closest<HTMLElement>('[data-value]')?.dataset.value;
     const pins = selectedPins();
     if (!style || !pins) return;
-    const ranges = pickedWith(pins);
+    const ranges = pickedWith(pins.range);
     keepStyles(ranges);
     // All picked ranges get the whole style, also what the selected one has of it already.
     for (const { effect } of ranges) applyStyle(effect, style as StyleId);
@@ -83,8 +82,8 @@ export function installPinPanel(refreshStage: () => void): (picture: PinnedPictu
     seekSide(pins.range, 'from');
     setPlaying(true);
   });
-  onClick('pinStyleCancel', (pins) => {
-    undoStyles(pickedWith(pins));
+  onClick('pinStyleCancel', ({ range }) => {
+    undoStyles(pickedWith(range));
     // Each has its own motion again.
     session.bulkEdit = null;
   });
@@ -117,12 +116,6 @@ export function installPinPanel(refreshStage: () => void): (picture: PinnedPictu
     showControls({ pinInfo: { text: trouble, hidden: !trouble }, pinLegend: { hidden: Boolean(trouble) } });
     fields.sync();
   };
-}
-
-/** The range, and those that are picked with it. */
-function pickedWith({ range }: PinRange): readonly EffectSegment[] {
-  const picked = bulkRanges();
-  return picked && !picked.mixed ? [picked.main, ...picked.peers] : [range];
 }
 
 function onClick(id: string, edit: (pins: PinRange) => void): void {

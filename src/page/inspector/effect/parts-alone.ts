@@ -3,7 +3,7 @@ import { ownEffect } from '#core/effects/motion/own-motion.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import type { EffectSegment, FocusEffect } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
-import { bulkRanges } from '../../session/bulk-edit.ts';
+import { pickedWith } from '../../session/bulk-edit.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { motionSegment } from '../../session/live-clips.ts';
 import { clipById } from '../../session/selection-sets.ts';
@@ -35,10 +35,9 @@ export function editPartsAlone(): void {
 }
 
 function cutParts(): Part[] {
-  const picked = bulkRanges();
-  const ranges = picked && !picked.mixed ? [picked.main, ...picked.peers] : [motionSegment()];
-  return ranges.flatMap((range) => {
-    const clip = clipById(range?.clipId) ?? active();
-    return range?.motion && clip ? { clip, range } : [];
+  const edited = motionSegment();
+  return (edited ? pickedWith(edited) : []).flatMap((range) => {
+    const clip = clipById(range.clipId) ?? active();
+    return range.motion && clip ? { clip, range } : [];
   });
 }

@@ -10,7 +10,7 @@ import { localized, t } from '#core/language/i18n.ts';
 import type { Effect, EffectSegment } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { ControlStates } from '../../kit/control-states.ts';
-import { bulkRanges } from '../../session/bulk-edit.ts';
+import { pickedWith } from '../../session/bulk-edit.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { heldRotation } from '../../session/commands/live-edits.ts';
 import { editingEffect, effectLane, motionSegment, selectedSegment } from '../../session/live-clips.ts';
@@ -139,8 +139,7 @@ export function currentTurns(effect: Effect): number {
 export function setTurns(turns: number): void {
   const range = motionSegment();
   if (range?.effect.preset !== 'rotate') return;
-  const picked = session.bulkEdit && bulkRanges();
-  const ranges = picked && !picked.mixed ? [picked.main, ...picked.peers] : [range];
+  const ranges = session.bulkEdit ? pickedWith(range) : [range];
   const ends = ranges.map((one) => rotationAngles(one.effect, heldRotation(one)).from + turns * 360);
   if (ends.some((end) => Math.abs(end) > MAX_ANGLE)) {
     status(t('끝 각도가 ±10000°를 넘지 않게 바퀴 수를 줄이세요.'));

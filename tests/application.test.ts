@@ -394,7 +394,7 @@ test.each([
   await started.application.ended;
 });
 
-test('who closes a window during a long import, or with a painted mask, is told of that, and not of edits that are saved', async () => {
+test('who closes a window during a long import, or with work that the project lacks, is told of that, and not of edits that are saved', async () => {
   const folder = join(desk.folder, 'import');
   const started = await desk.start(await createVideoProject({ parent: folder, name: 'Import' }));
   const { projects } = started.application;
@@ -407,8 +407,8 @@ test('who closes a window during a long import, or with a painted mask, is told 
   );
   await window.evaluate(`{
     document.getElementById('importAssets').disabled = true;
-    document.getElementById('brushMaskDialog').showModal();
-    document.getElementById('brushMaskUndo').disabled = false;
+    window.drafts = window.hasDraft;
+    window.hasDraft = () => true;
   }`);
   // A copy doesn't take the project's place.
   const file = join(folder, 'Copy.vbrv');
@@ -419,12 +419,12 @@ test('who closes a window during a long import, or with a painted mask, is told 
     started.answer = answer;
     return projects.close(editor!);
   };
-  const painted = t('칠한 마스크를 아직 적용하지 않았습니다.');
+  const lacked = t('아직 프로젝트에 들어가지 않은 작업이 있습니다.');
   expect(await close(1)).toBe(false);
-  await window.evaluate(`document.getElementById('brushMaskDialog').close()`);
+  await window.evaluate(`{ window.hasDraft = window.drafts; }`);
   expect([await close(1), await close(0)]).toEqual([false, true]);
   const asked = started.questions.map(({ message }) => message);
-  expect(asked).toEqual([painted, ...Array(2).fill(t('가져오기가 아직 끝나지 않았습니다.'))]);
+  expect(asked).toEqual([lacked, ...Array(2).fill(t('가져오기가 아직 끝나지 않았습니다.'))]);
   void started.application.quit();
   await started.application.ended;
 });

@@ -120,6 +120,8 @@ test('subtitles of a clip: the model is installed, what is said is shown first, 
     first.value = '반갑습니다.';
     first.dispatchEvent(new Event('input', { bubbles: true }));
   }`);
+  // The application asks before it closes the window.
+  expect(await inPage('hasDraft()')).toBe(true);
   // Where the document refuses them they wait on, and the dialog says why.
   await inPage(`{ crypto.randomUUID = () => 'x'.repeat(999); }`);
   await press('autoSubtitleAdd');
@@ -135,6 +137,7 @@ test('subtitles of a clip: the model is installed, what is said is shown first, 
   });
   expect(await inPage(`document.getElementById('autoSubtitleDialog').open`)).toBe(false);
   expect(await text('status')).toMatch(/^Added 2 automatic subtitles/);
+  expect(await inPage('hasDraft()')).toBe(false);
 });
 
 test('a clip is cut by deleting one of its lines, and its picture with it', async () => {

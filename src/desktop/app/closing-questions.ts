@@ -4,16 +4,16 @@ import { t } from '#core/language/i18n.ts';
 import type { Host } from '../host/host.ts';
 import { errorMessage } from '../system/request-error.ts';
 import {
+  drafts,
   type Editor,
   exports,
   holdsNothing,
   imports,
   inTime,
+  isDrafting,
   isExporting,
   isImporting,
   isMarkedUnsaved,
-  isPainting,
-  paints,
   writeToDisk,
 } from './editor-work.ts';
 import { failureForPeople } from './failure-texts.ts';
@@ -37,13 +37,17 @@ export function createClosingQuestions({ host, log, saveCopy }: ClosingQuestions
   }
 
   /** What ends with the page, though all is saved. */
-  const mayEndWork = async (editor: Editor) => (await mayEndExport(editor)) && mayEndPainting(editor);
+  const mayEndWork = async (editor: Editor) => (await mayEndExport(editor)) && mayEndDraft(editor);
 
-  async function mayEndPainting(editor: Editor): Promise<boolean> {
-    if (!(await isPainting(editor))) return true;
-    return mayEnd(editor, paints, {
-      message: t('칠한 마스크를 아직 적용하지 않았습니다.'),
-      detail: t('지금 닫으면 칠한 내용이 사라집니다.'),
+  async function mayEndDraft(editor: Editor): Promise<boolean> {
+    // Most edits are worked out in less than three looks.
+    for (let look = 0; look < 3; look++) {
+      if (!(await isDrafting(editor))) return true;
+      await wait(LOOK_PAUSE_MS);
+    }
+    return mayEnd(editor, drafts, {
+      message: t('아직 프로젝트에 들어가지 않은 작업이 있습니다.'),
+      detail: t('지금 닫으면 그 작업이 사라집니다.'),
       end: t('버리기'),
     });
   }

@@ -17,7 +17,7 @@ const UNSAVED = '• ';
 
 // Conditions that the page is asked for.
 const EXPORTING = `!document.getElementById('cancelExport').hidden`;
-const PAINTING = `document.querySelector('dialog[open] #brushMaskUndo:not(:disabled, [aria-disabled=true])') !== null`;
+const DRAFTING = `window.hasDraft?.() === true`;
 const IMPORTING = `document.getElementById('importAssets').matches(':disabled, [aria-disabled=true]')`;
 
 export interface Editor {
@@ -94,10 +94,10 @@ export const exports = async (editor: Editor) => editor.service.isCopying || hol
 /** The page brings files in, and no save is answered before that has ended. */
 export const imports = (editor: Editor) => holds(editor, IMPORTING);
 
-/** A mask that isn't applied is part of no save. */
-export const paints = (editor: Editor) => holds(editor, PAINTING);
+/** What the project doesn't have yet is part of no save, as a mask that is being painted. */
+export const drafts = (editor: Editor) => holds(editor, DRAFTING);
 
-export const isPainting = (editor: Editor) => withinAwakeTime(PROMPT_MS, paints(editor), false);
+export const isDrafting = (editor: Editor) => withinAwakeTime(PROMPT_MS, drafts(editor), false);
 export const isExporting = (editor: Editor) => withinAwakeTime(PROMPT_MS, exports(editor), false);
 export const isImporting = (editor: Editor) => withinAwakeTime(PROMPT_MS, imports(editor), false);
 

@@ -9,7 +9,7 @@ import { isLazy } from '../session/history/history-list.ts';
 import { panels } from '../session/panels.ts';
 import { followMovedFiles } from '../session/ready.ts';
 import { session } from '../session/session.ts';
-import { isUnfinished } from '../session/unfinished-work.ts';
+import { hasDraft, isUnfinished } from '../session/unfinished-work.ts';
 import { allowBackupWrites, writeBackup } from './backup.ts';
 import { backupRecord } from './backup-record.ts';
 import { playbackStopped, scheduleBackup } from './backup-schedule.ts';
@@ -53,6 +53,8 @@ export function installFiles(): void {
   // Before the focused field sees the key, since these also work while typing.
   listen(document, 'keydown', pressKey, true);
   window.addEventListener('beforeunload', keepWork);
+  // The desktop application closes its windows itself, and asks for this first.
+  Object.assign(window, { hasDraft });
   // People move and rename files elsewhere, and then come back.
   window.addEventListener('focus', () => void followMovedFiles().then(lookForLostFiles));
   // The error of an element reaches nobody but those who listen on its way down.

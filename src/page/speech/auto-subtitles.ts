@@ -16,6 +16,7 @@ import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { clockTime } from '../session/time-format.ts';
+import { beginDraft } from '../session/unfinished-work.ts';
 import { createListening, noText, preselect, rememberSpeech, speechPreferences } from './listening.ts';
 import type { Transcript } from './transcription.ts';
 
@@ -50,6 +51,7 @@ export function installAutoSubtitles(): ClipDialog {
   const reviews = new Map<string, Review>();
   let review: Review | undefined;
   let isAdding = false;
+  let endDraft = () => {};
 
   const listening = createListening({
     prefix: 'autoSubtitle',
@@ -79,6 +81,7 @@ export function installAutoSubtitles(): ClipDialog {
 
   function removeCue(index: number): void {
     review?.cues.splice(index, 1);
+    noteCorrection();
     render();
     const others = list.querySelectorAll<HTMLElement>('.cue-remove');
     (others[index] ?? others[index - 1] ?? start).focus();
@@ -95,8 +98,16 @@ export function installAutoSubtitles(): ClipDialog {
   list.addEventListener('input', ({ target }) => {
     const field = target as HTMLInputElement;
     const cue = review?.cues[cueAt(field)];
-    if (cue) cue.content = field.value;
+    if (!cue) return;
+    cue.content = field.value;
+    noteCorrection();
   });
+
+  function noteCorrection(): void {
+    endDraft();
+    endDraft = beginDraft();
+  }
+  listening.dialog.addEventListener('close', () => endDraft());
 
   function render(): void {
     const { isRunning } = listening;

@@ -77,13 +77,13 @@ export const desktop: Texts = {
     'If you stop it now, there will be no file.',
     '今中止すると、ファイルは作成されません。',
   ],
-  '칠한 마스크를 아직 적용하지 않았습니다.': [
-    'The mask that you painted has not been applied yet.',
-    '塗ったマスクはまだ適用されていません。',
+  '아직 프로젝트에 들어가지 않은 작업이 있습니다.': [
+    'Some of your work is not in the project yet.',
+    'まだプロジェクトに入っていない作業があります。',
   ],
-  '지금 닫으면 칠한 내용이 사라집니다.': [
-    'If you close now, what you painted is lost.',
-    '今閉じると、塗った内容は失われます。',
+  '지금 닫으면 그 작업이 사라집니다.': [
+    'If you close now, it is lost.',
+    '今閉じると、その作業は失われます。',
   ],
   '가져오기가 아직 끝나지 않았습니다.': ['An import is still running.', '読み込みがまだ終わっていません。'],
   '지금 중단하면 그 파일은 프로젝트에 들어가지 않습니다. 나머지는 모두 저장되었습니다.': [

@@ -3,6 +3,7 @@ import { visualBounds } from '../clips/placement.ts';
 import { savable, testClip, testProject } from '../document/testing.ts';
 import { sceneFrame } from '../frame/scene.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
+import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { BLANK_PNG, outsideRects, rectClip, reframeProject } from './reframe.ts';
 
@@ -112,7 +113,10 @@ it('lets the dashes of a border run on evenly', () => {
 });
 
 it('scales what counts canvas pixels, and says what it had to limit', () => {
-  const text = testClip('text', { text: { content: 'Text' } as never });
+  const text = testClip('text', {
+    text: { content: 'Text' } as never,
+    effects: [range('slide', 'text', { preset: 'slide', strength: 8 }) as EffectSegment],
+  });
   const edited = project(
     [
       testClip('a', { trackId: 't', shadow: { distance: 900 } as never, ...placed(6000, 0, 8) }),
@@ -144,6 +148,7 @@ it('scales what counts canvas pixels, and says what it had to limit', () => {
   expect(notes).toEqual([
     'clip a: scale 16 is outside 0.05–10 and was clamped (its size changes)',
     'clip a: distance 1800 is outside 0–1000 and was clamped',
+    'clip text: strength 16 is outside 0–10 and was clamped',
     'clip a: blurTo 160 is outside 0–100 and was clamped',
   ]);
   expect(saved.layers[0]!.placement.x).toBe(12000);

@@ -49,6 +49,7 @@ const UNSET: { readonly [Kind in PresetId | BlurMode]?: Readonly<Partial<Effect>
 };
 
 const MOVE_DISTANCE: Range = [0, 10000];
+const STRENGTH: Range = [0, 10];
 const PATH_REACH: Range = [-20000, 20000];
 const ANIMATED_PIXELS = ['blur', 'motionMax', 'focusRadius', 'shapeDashOffset'] as const;
 
@@ -118,7 +119,7 @@ export function carryEffect(effect: unknown, change: StageChange): void {
   const { map } = change;
   scaleFields(effect, EFFECT_PIXELS, growth(map), change);
   carryMove(effect, change);
-  carryStrength(effect as unknown as Effect, map);
+  carryStrength(effect as unknown as Effect, change);
   const { light, animation } = effect;
   if (isRecord(light)) {
     scaleFields(light, LIGHT_PIXELS, growth(map), change);
@@ -169,12 +170,13 @@ function carryMove(effect: Record<string, unknown>, change: StageChange): void {
 }
 
 /** Motions of which the strength says nothing but how many pixels they go, or bend the picture by, go as far as it is large. */
-function carryStrength(effect: Effect, map: Matrix): void {
+function carryStrength(effect: Effect, change: StageChange): void {
   const { preset, transitionMotion = 'fade', strength = 1 } = effect;
   const isSlide =
     preset === 'slide' ||
     ((preset === 'enter' || preset === 'exit') && transitionMotion !== 'fade' && transitionMotion !== 'pop');
-  if (isSlide || preset === 'wobble-v2') effect.strength = Math.min(10, round4(strength * growth(map)));
+  if (isSlide || preset === 'wobble-v2')
+    limit(effect, 'strength', strength * growth(change.map), STRENGTH, change);
 }
 
 /** The sharp spot of a blur, whose place is a fraction of the stage, stays on its picture with an edge as soft as before. */
@@ -259,9 +261,9 @@ function scaleFields(record: unknown, fields: PixelFields, k: number, change: St
 }
 
 /** Gives a field its value, as far as it may hold that. */
-function limit(
-  record: Record<string, unknown>,
-  field: string,
+function limit<Field extends string>(
+  record: { [Key in Field]?: unknown },
+  field: Field,
   wanted: number,
   [min, max]: Range,
   { owner, notes }: StageChange,

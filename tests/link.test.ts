@@ -89,17 +89,20 @@ test('what is typed for several clips while an agent writes reaches all once it 
   ] as const) {
     await page.click(field);
     await page.keyboard.type(value);
-    expect(await patch(service, [place('a', { y })])).toMatchObject({ ready: true });
+    for (const step of [y - 5, y])
+      expect(await patch(service, [place('a', { y: step })])).toMatchObject({ ready: true });
     await page.keyboard.press(key);
     await page.locator('#save', { hasText: '저장됨' }).waitFor();
     await eventually(() => expect(looks()).toEqual(after));
     expect(placeOnDisk(service, 'a')).toMatchObject({ y });
     if (key === 'Enter') continue;
-    // What was given up was no step.
-    await page.click('#undo');
-    await eventually(() => expect(placeOnDisk(service, 'a')).toMatchObject({ y: y - 10 }));
+    // What was given up was no step, and each of the agent's changes is one.
+    for (const step of [y - 5, y - 10]) {
+      await page.click('#undo');
+      await eventually(() => expect(placeOnDisk(service, 'a')).toMatchObject({ y: step }));
+    }
     expect(looks()).toEqual(before);
-    await page.click('#redo');
+    for (let step = 0; step < 2; step++) await page.click('#redo');
     await eventually(() => expect(placeOnDisk(service, 'a')).toMatchObject({ y }));
   }
 });

@@ -28,10 +28,10 @@ import { giveUpAwaited, isLastAwaited, takeBackAwaited } from './awaited-list.ts
 import { currentEntry, isLazy } from './history-list.ts';
 import type { HistoryEntry, Snapshot, StepLabel } from './history-types.ts';
 import {
+  givenSteps,
   holdGiven,
   holdTyped,
   isTypedGivenUp,
-  lastBeforeTyping,
   lastGiven,
   letGoGiven,
   noteOutsideChange,
@@ -82,22 +82,26 @@ export function commit(joined?: Joined): boolean {
   return true;
 }
 
-/** Nobody wants to come back to a value that was given up, and that became a step since others have changed something meanwhile. */
+/**
+ * Nobody wants to come back to a value that was given up, and that became a step since others have changed something meanwhile. What they
+ * have changed stays a step each, the last of which is still to be recorded.
+ */
 function dropTyped(): void {
-  const kept = session.history.indexOf(lastBeforeTyping()!) + 1;
+  const [first, ...changed] = givenSteps();
+  const kept = session.history.indexOf(first!) + 1;
   if (!kept) return;
   session.history = session.history.slice(0, kept);
   session.historyMeta = session.historyMeta.slice(0, kept);
   session.historyIndex = kept - 1;
+  for (const step of changed.slice(0, -1)) addStep(step);
   updateUndo();
 }
 
 /** Something comes from outside: what is being typed becomes a step ahead of it. The other picked clips get it once it is given. */
 export function commitTyped(): void {
-  const before = isValueTyped() && lastGiven();
-  const typedAfter = lastBeforeTyping();
+  const steps = isValueTyped() ? givenSteps() : [];
   commit();
-  if (before) holdGiven(before, typedAfter);
+  if (steps.length) holdGiven(steps);
 }
 
 /** What the page does in its present task is none of the person's keys. */

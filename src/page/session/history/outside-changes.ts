@@ -50,20 +50,29 @@ export function withChanges<Part>(
   );
 }
 
-/** The last step without the value that was being typed when a change came, and became a step by that. */
-let given: { step: Snapshot; typedAfter: Snapshot | undefined; changesSince: () => Change[] } | null = null;
+/**
+ * The undo steps without the value that was being typed when changes came, and became a step by that: the one ahead of it, and one for
+ * each change.
+ */
+let given: { steps: readonly Snapshot[]; changesSince: () => Change[] } | null = null;
 
-/** `typedAfter` is the undo step ahead of the one with the value. */
-export function holdGiven(step: Snapshot, typedAfter: Snapshot | undefined): void {
-  given = { step, typedAfter, changesSince: followOutsideChanges() };
+export function holdGiven(steps: readonly Snapshot[]): void {
+  given = { steps, changesSince: followOutsideChanges() };
 }
 
 export function letGoGiven(): void {
   given = null;
 }
 
-/** The undo step after which somebody has begun to type what is no step yet. */
-export const lastBeforeTyping = () => (given ? given.typedAfter : currentEntry());
+/** The last undo step, or those that there would be if nobody had begun to type what is no step yet. */
+export function givenSteps(): readonly Snapshot[] {
+  const current = currentEntry();
+  if (!given) return current ? [current] : [];
+  const steps = [...given.steps];
+  for (const change of given.changesSince())
+    steps.push(withChanges(steps.at(-1)!, [change], (document) => document));
+  return steps;
+}
 
 /** Whether a document has nothing of the typed value any more: it was given up. */
 export const isTypedGivenUp = (document: Snapshot) =>
@@ -83,9 +92,7 @@ function undrawn(document: Snapshot): Snapshot {
 }
 
 /** The document without what somebody is still typing: once they give it, that is what they have changed. */
-export function lastGiven(): Snapshot | undefined {
-  return given ? withChanges(given.step, given.changesSince(), (document) => document) : currentEntry();
-}
+export const lastGiven = (): Snapshot | undefined => givenSteps().at(-1);
 
 /** The live document with the value that is being typed, ahead of an edit that has nothing to do with it. */
 let typed: Snapshot | null = null;

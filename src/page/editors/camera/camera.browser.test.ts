@@ -109,17 +109,23 @@ test('turns of the wheel are one undo step, and many small ones leave 100 %', as
   await expect.poll(() => session.history.length).toBe(steps + 1);
 });
 
-test('each of the cameras that are picked together swaps its own start and end', async () => {
+test('each of the cameras that are picked together swaps its own start and end, and gets keys of its own', async () => {
   const first = await open({ viewFromZoom: 1, viewToZoom: 2 });
   const views = { viewFromZoom: 1.5, viewToZoom: 3 };
   const { segment } = placeEffect(session.state, layer('a'), { ...presetEffect('frameZoom'), ...views });
   commit();
   session.multiEffects = new Set(['range', segment.id].map((id) => keyOfSegment(findSegment(id)!)));
-  session.bulkEdit = 'effect';
-  document.getElementById('viewSwap')!.click();
-  session.bulkEdit = null;
+  const pressForAll = (selector: string) => {
+    session.bulkEdit = 'effect';
+    document.querySelector<HTMLElement>(selector)!.click();
+    session.bulkEdit = null;
+  };
+  const other = () => findSegment(segment.id)!.seg.effect;
+  pressForAll('#viewSwap');
   expect(first).toMatchObject({ viewFromZoom: 2, viewToZoom: 1 });
-  expect(findSegment(segment.id)!.seg.effect).toMatchObject({ viewFromZoom: 3, viewToZoom: 1.5 });
+  expect(other()).toMatchObject({ viewFromZoom: 3, viewToZoom: 1.5 });
+  pressForAll('#viewControl [data-value="keys"]');
+  expect([first, other()].map(({ viewKeys }) => viewKeys!.at(-1)!.zoom)).toEqual([1, 1.5]);
 });
 
 test('between its ends an animated range only shows: a press changes nothing, and no clip moves', async () => {

@@ -46,9 +46,12 @@ export function installViewPanel(): () => void {
         id: 'viewControl',
         read: modeOf,
         write(camera, mode) {
-          if (mode === modeOf(camera)) return;
-          if (mode === 'keys') enterKeys(camera.range);
-          else camera.range.effect.viewControl = 'simple';
+          for (const each of pickedCameras(camera)) {
+            if (mode === modeOf(each)) continue;
+            if (mode === 'keys') enterKeys(each.range);
+            else each.range.effect.viewControl = 'simple';
+          }
+          session.bulkEdit = null;
         },
       },
     ],
@@ -90,14 +93,17 @@ function onClick(id: string, edit: (camera: CameraRange) => void): void {
   });
 }
 
-/** Each range that is picked gets other views made of its own. */
+/** The camera, and those that are picked with it. */
+const pickedCameras = ({ range }: CameraRange) =>
+  pickedWith(range).flatMap((picked) => cameraRange(picked) ?? []);
+
+/** Each camera that is picked gets other views made of its own. */
 function changeOwnViews(
-  { range }: CameraRange,
+  edited: CameraRange,
   change: (views: Record<Side, FrameZoomView>) => Partial<Record<Side, FrameZoomView>>,
 ): void {
-  for (const picked of pickedWith(range)) {
-    const camera = cameraRange(picked);
-    if (!camera || isKeyed(camera)) continue;
+  for (const camera of pickedCameras(edited)) {
+    if (isKeyed(camera)) continue;
     const views = change(viewsOf(camera));
     for (const side of SIDES) if (views[side]) writeView(camera, side, views[side]);
   }

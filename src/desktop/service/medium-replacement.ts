@@ -46,13 +46,13 @@ export async function withMedium(
   }
   const sources = new Map([[old, isHeard && !isSoundFile ? src + SOUND : src]]);
   if (!isHeard && facts.audio) sources.set(old + SOUND, src + SOUND);
-  // The film itself stays silent beside a clip or an entry of its sound.
+  // Beside a clip or an entry of its sound a film stays silent, unless it played its own.
   const isParted = [...mediaItems(project)].some((item) => item.src === old + SOUND);
   const refit = <T extends Layer | Asset>(item: T): T => {
     if (!sources.has(item.src)) return item;
     const { originalSrc: _original, dimensions: _dimensions, poster: _poster, video, ...rest } = item;
     const onlySounds = isHeard || item.src !== old;
-    const hasAudio = onlySounds || (!isParted && Boolean(facts.audio));
+    const hasAudio = onlySounds || Boolean(facts.audio && (video?.hasAudio || !isParted));
     return {
       ...rest,
       ...(onlySounds && { dimensions: item.dimensions }),

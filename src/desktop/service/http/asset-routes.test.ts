@@ -151,6 +151,7 @@ test('a film can be replaced by a shorter one, also where only its sound plays',
   const clips = [
     { id: 'clip-audio', src: 'media/film.mp4#audio', video: { duration: 4, start: 0, end: 3.5 } },
     { id: 'clip', src: 'media/film.mp4', video, poster: 'data:,', dimensions: { width: 64, height: 48 } },
+    { id: 'loud', src: 'media/film.mp4', video: { duration: 4, start: 0, end: 4, hasAudio: true } },
   ];
   const photo = { id: 'photo', src: 'media/b.png', dimensions: { width: 9, height: 9 } };
   const frame = { width: 1280, height: 720, fps: 30, durationInFrames: 120, scenes: [] };
@@ -172,18 +173,24 @@ test('a film can be replaced by a shorter one, also where only its sound plays',
   expect(layers[0].src).toBe(`${layers[1].src}#audio`);
   expect(layers[0].video.end).toBeCloseTo(1, 1);
   expect(layers[1].video).toMatchObject({ start: 0, freeze: expect.closeTo(1, 0), hasAudio: false });
+  expect(layers[2].video, 'which plays its own sound').toMatchObject({ hasAudio: true });
   expect(json.warnings).toContainEqual(expect.stringContaining('clip clip played 2–4 s of the old file'));
   expect(layers[1]).not.toHaveProperty('poster');
   // Of the clips in a saved scene the editor finds out nothing by itself.
   const dimensions = { width: 64, height: 48 };
-  expect(assets[1].scene.layers).toEqual([layers[0], { ...layers[1], dimensions }, photo]);
+  const [sound, ...pictures] = layers;
+  const whole = pictures.map((clip: object) => ({ ...clip, dimensions }));
+  expect(assets[1].scene.layers).toEqual([sound, ...whole, photo]);
   expect(assets[0]).toMatchObject({ name: 'Short', nameCustom: true, src: layers[1].src });
   expect(assets[0]).not.toHaveProperty('nameKey');
   expect(assets[0], 'whose sound the editor lists').not.toHaveProperty('video');
 
   await change('replace?id=photo&name=film.mp4', films.long);
   const [, { scene: now }] = (await service.read()).project.assets;
-  expect(now.layers[2]).toMatchObject({ dimensions, video: { duration: 4, muted: false, hasAudio: true } });
+  expect(now.layers.at(-1)).toMatchObject({
+    dimensions,
+    video: { duration: 4, muted: false, hasAudio: true },
+  });
 });
 
 test('a file that took the place of another one and is in the library, too, stays there when that changes again', async () => {

@@ -31,8 +31,8 @@ const OWN_KEYS: Readonly<
   Record<'effect' | 'range' | 'placement' | 'video' | 'lamp' | 'focus', readonly string[]>
 > = {
   effect: [],
-  // Pins stand on the picture of their clip, and keys are shared by themselves.
-  range: ['pins', 'animation', 'animationDuration'],
+  // Pins and the keys of a camera are about the picture of their clip, and other keys are shared by themselves.
+  range: ['pins', 'viewKeys', 'animation', 'animationDuration'],
   placement: ['x', 'y'],
   video: ['start', 'end', 'duration'],
   lamp: [],

@@ -126,6 +126,10 @@ test('each of the cameras that are picked together swaps its own start and end, 
   expect(other()).toMatchObject({ viewFromZoom: 3, viewToZoom: 1.5 });
   pressForAll('#viewControl [data-value="keys"]');
   expect([first, other()].map(({ viewKeys }) => viewKeys!.at(-1)!.zoom)).toEqual([1, 1.5]);
+  const keys = structuredClone(other().viewKeys);
+  pressForAll('#viewKeyReset');
+  expect(first.viewKeys).toHaveLength(2);
+  expect(other().viewKeys).toEqual(keys);
 });
 
 test('between its ends an animated range only shows: a press changes nothing, and no clip moves', async () => {

@@ -13,7 +13,9 @@ export function passLaunchedFile(editor: string): void {
     if (!file) return;
     const opening = indexedDB.open('vimbrel-editor', 2);
     opening.onupgradeneeded = () => {
-      for (const name of ['backup', 'media']) opening.result.createObjectStore(name);
+      for (const name of ['backup', 'media']) {
+        if (!opening.result.objectStoreNames.contains(name)) opening.result.createObjectStore(name);
+      }
     };
     opening.onsuccess = () => {
       const change = opening.result.transaction('backup', 'readwrite');

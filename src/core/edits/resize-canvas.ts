@@ -3,6 +3,7 @@
 import { clone, definedOnly } from '../base/clone.ts';
 import { isSameSize, type Rect, type Size } from '../base/geometry.ts';
 import { type CanvasConfig, canvasConfig } from '../clips/canvas.ts';
+import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { groupFrame } from '../clips/group-frame.ts';
 import { type Axis, layerBounds, withinReach } from '../clips/placement.ts';
 import { nearestFrame } from '../clips/time-span.ts';
@@ -23,10 +24,11 @@ export function reframeProject(
   const next = canvasConfig(config);
   const growth = growthOf(old, next);
   const durationInFrames = framesWithScenes(project, project.durationInFrames / old.fps, next.fps);
+  const layers = old.fps === next.fps ? project.layers : meetExactly(project.layers, old.fps);
   const reframed = {
     ...project,
     ...next,
-    layers: project.layers.map((layer) => clipOnCanvas(layer, old, next)),
+    layers: layers.map((layer) => clipOnCanvas(layer, old, next)),
     durationInFrames,
   };
   if (project.tracks && !isSameSize(old, next)) {
@@ -57,6 +59,20 @@ export function reframeProject(
     project: reframed,
     frame: Math.min(durationInFrames - 1, nearestFrame(frame / old.fps, next.fps)),
   };
+}
+
+/**
+ * Films of another speed end between two frames, and the next clip begins on the nearest one. They get to end right there: at another frame
+ * rate one would go on beside the next, or leave an empty frame before it.
+ */
+export function meetExactly(layers: readonly Layer[], fps: number): Layer[] {
+  const placeOf = (clip: Layer, time: number) => `${clipTrackId(clip)} ${nearestFrame(time, fps)}`;
+  const starts = new Map(layers.map((clip) => [placeOf(clip, clipStart(clip)), clipStart(clip)]));
+  return layers.map((clip) => {
+    const { timing } = clip;
+    const end = timing?.end == null ? undefined : starts.get(placeOf(clip, timing.end));
+    return end === undefined || end <= timing!.start ? clip : { ...clip, timing: { ...timing!, end } };
+  });
 }
 
 /** How many times as wide and as high the canvas gets. */

@@ -1,11 +1,14 @@
 import { describe, expect, test } from 'vitest';
+import { applyPatch } from '../../agent/patch.ts';
 import { clone } from '../../base/clone.ts';
 import { GROUP_SOURCE } from '../../document/group-model.ts';
 import { savable, testClip, testProject } from '../../document/testing.ts';
+import { sceneFrame } from '../../frame/scene.ts';
 import { changedFrame } from '../../frame/testing-film.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { splitVideoClip } from '../clip-cuts.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
+import { reframeProject } from '../resize-canvas.ts';
 import { createGroup } from './group-edit.ts';
 import { retimeGroups, setGroupSpeed } from './group-timing.ts';
 
@@ -207,6 +210,30 @@ test('a group that begins within a still gets another speed, and goes on showing
   ]);
   setGroupSpeed(project, 'g', 0.7);
   expect(layer(savable(project), 'still').video).toMatchObject(video);
+});
+
+test.each<[string, (film: Project) => Project]>([
+  ['a person', (film) => reframeProject(film, { ...film, fps: 60 }).project],
+  [
+    'an agent',
+    (film) => applyPatch(film, { op: 'set', project: true, value: { fps: 60 } }).project as Project,
+  ],
+])('a group of another speed still meets the next clip once %s has changed the frame rate', (_, change) => {
+  for (const speed of [0.7, 0.9, 1.3, 1.7]) {
+    const project = testProject(
+      [
+        testClip('g', { group: true, groupSpeed: 1, trackId: 'row', timing: { start: 0, end: 4 } }),
+        testClip('film', { groupId: 'g', timing: { start: 0, end: 4 }, video: { end: 4, loop: false } }),
+        testClip('next', { trackId: 'row', timing: { start: 4, end: 6 } }),
+      ],
+      { tracks: [{ id: 'row' }] as never },
+    );
+    setGroupSpeed(project, 'g', speed, new Set());
+    const film = savable(change(savable(project)));
+    const end = layer(film, 'next').timing!.end!;
+    for (let frame = 0; frame < Math.round(end * 60); frame++)
+      expect(sceneFrame(film, frame).layers, `speed ${speed}, frame ${frame}`).toHaveLength(1);
+  }
 });
 
 test('a group from before groups had rates stretches with its length', () => {

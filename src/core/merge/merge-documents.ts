@@ -58,7 +58,7 @@ import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
 import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
-import { keepInStep, pairsInStep } from './sounds-in-step.ts';
+import { keepInStep, pairsIn, pairsInStep } from './sounds-in-step.ts';
 import {
   disputeOverlaps,
   dropTakeovers,
@@ -120,8 +120,9 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   holdStills(sides);
   holdFilms(sides);
   redoCuts(sides);
+  const inStep = new Set(pairsIn(sides[0]).map(({ film }) => film.id));
   shareEdits(sides);
-  returnSounds(sides);
+  returnSounds(sides, inStep);
   const overlaps = overlapsIn(sides);
   const pairs = pairsInStep(sides);
   const dissolved = shareDissolved(sides);

@@ -115,7 +115,8 @@ function hasPartner(clip: Layer, { layers }: Project): boolean {
   );
 }
 
-export function returnSounds([base, ...sides]: Sides): void {
+/** `inStep` are the films that played with their sounds before `shareEdits` did what both have done to one of them. */
+export function returnSounds([base, ...sides]: Sides, inStep: ReadonlySet<string>): void {
   for (const [side, other] of bothWays(sides)) {
     returnFilms([base, side, other]);
     const [before, now, theirs] = [base, side, other].map(({ layers }) => byId(layers));
@@ -135,6 +136,8 @@ export function returnSounds([base, ...sides]: Sides): void {
       // In a group by itself it wouldn't be heard where its film is.
       if (old && old.groupId !== sound.groupId) continue;
       const parts = partsOf(film, [base, other]);
+      // They have never played apart. The other side has only pushed the film, and not its sound.
+      if (parts?.length === 1 && inStep.has(film.id) && isInOrder(film, base, theirs!)) continue;
       const isKept = old !== undefined && heard !== undefined && isLeft(sound.id, theirs!);
       if (!parts || !(isKept || projectEqual(old, heard) || hasFollowed([old, heard], film, parts))) continue;
       // Either may sound otherwise, too.
@@ -144,6 +147,15 @@ export function returnSounds([base, ...sides]: Sides): void {
       followFilm([base, other], is!, film, parts);
     }
   }
+}
+
+/** Whether a clip still lies between the same ones of its track. */
+function isInOrder(clip: Layer, { layers }: Project, now: ReadonlyMap<string, Layer>): boolean {
+  const isLater = (a: Layer, b: Layer) => clipStart(a) > clipStart(b);
+  return layers.every((other) => {
+    const next = clipTrackId(other) === clipTrackId(clip) ? now.get(other.id) : undefined;
+    return !next || isLater(next, now.get(clip.id)!) === isLater(other, clip);
+  });
 }
 
 /** A film that one side has brought back to its sound lies where the other one has moved that. */

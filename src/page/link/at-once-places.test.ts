@@ -1947,6 +1947,12 @@ testMerges([
     remote: [agent(...trimAlong('take0', 'start', 11)), agent('reorder', { clip: 'take0', before: 'take2' })],
   },
   {
+    name: 'sounds stay where the agent draws only the films back though both have made a take faster, and the agent without its sound',
+    layers: takes.slice(0, 3),
+    local: [person('speed', { clip: 'take1', speed: 4 })],
+    remote: [agent('speed', { clip: 'take1', speed: 4 }), agent('rippleRemove', { clip: 'take0' })],
+  },
+  {
     name: 'a sound of which the agent has trimmed the beginning plays with its film wherever the person puts that',
     layers: takes.slice(0, 3),
     local: [

@@ -29,6 +29,15 @@ export interface Subject<T> {
   keep?(): (() => boolean) | null;
 }
 
+/** Takes what a button has written into a record that is only a draft, or tells the person why that can't be. */
+export function commitDraft<T>(subject: Subject<T>, draft: T): void {
+  try {
+    subject.commit(draft);
+  } catch (reason) {
+    subject.refuse(reason);
+  }
+}
+
 /** A control and the value that it stands for. `write` may throw what the person should read. */
 interface Binding<T, V> {
   /** The control's id, without the prefix of the panel. */

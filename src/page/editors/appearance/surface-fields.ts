@@ -4,7 +4,14 @@ import { onLocaleChange, t } from '#core/language/i18n.ts';
 import type { BlendMode, InnerShadow, Surface } from '#core/records/graphics.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
-import { bindFields, type Fields, fieldsOf, type NumberField, type Subject } from '../../kit/fields.ts';
+import {
+  bindFields,
+  commitDraft,
+  type Fields,
+  fieldsOf,
+  type NumberField,
+  type Subject,
+} from '../../kit/fields.ts';
 import { blendChoices } from './fill-rows.ts';
 
 const { number } = fieldsOf<Surface>();
@@ -130,7 +137,7 @@ export function bindSurfaceFields(subject: Subject<Surface>, prefix: string): Fi
       const shadows = shadowsOf(surface);
       selected = change(shadows);
       writeShadows(surface, shadows);
-      subject.commit(surface);
+      commitDraft(subject, surface);
       sync();
     });
   }

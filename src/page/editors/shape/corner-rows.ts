@@ -5,7 +5,7 @@ import { onLocaleChange, t } from '#core/language/i18n.ts';
 import type { ShapeCorner, ShapeRecord } from '#core/records/graphics.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { activeElement, control } from '../../kit/elements.ts';
-import { bindFields, type Fields, type NumberField } from '../../kit/fields.ts';
+import { bindFields, commitDraft, type Fields, type NumberField } from '../../kit/fields.ts';
 import { svgElement } from '../../stage/svg-element.ts';
 import { changeShape, editedShape, leadShape } from './edited-shape.ts';
 import { hasInnerEdge } from './shape-fields.ts';
@@ -86,7 +86,7 @@ export function bindCornerRows(): Fields {
       const shape = editedShape.record();
       if (!shape) return;
       shape.corners = withCorner(shape, index, null);
-      editedShape.commit(shape);
+      commitDraft(editedShape, shape);
     });
     element.append(
       label,

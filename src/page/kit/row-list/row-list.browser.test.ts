@@ -48,7 +48,10 @@ beforeEach(() => {
     {
       record: () => record,
       preview: () => {},
-      commit: () => ++steps > 0,
+      commit({ bands }) {
+        if (bands.some(({ width }) => width === 29)) throw new Error('too wide');
+        return ++steps > 0;
+      },
       refuse: (reason) => refusals.push(String(reason)),
     },
     {
@@ -146,6 +149,10 @@ test('rows come, move and go, each with one step, and the focus stays with them'
 test('a refused change is said, and the list is as it was', () => {
   type('0 width', '13', 'change');
   expect([record.bands[0]!.width, input('0 width').value, refusals]).toEqual([3, '3', ['Error: unlucky']]);
+
+  type('0 width', '2', 'input');
+  type('0 width', '29', 'input', 'change');
+  expect([record.bands[0]!.width, input('0 width').value, refusals[1]]).toEqual([3, '3', 'Error: too wide']);
 });
 
 test('a row has a list of its own: sorted, without two at one place, and exact where nothing was typed', () => {

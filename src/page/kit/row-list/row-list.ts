@@ -158,7 +158,10 @@ export function bindRowList<T, R extends object>(
       kind.write(record, next);
       rows = kind.read(record);
       keepIds(kind, next, rows);
+      if (isGiven) subject.commit(record);
     } catch (reason) {
+      rows = before;
+      kind.write(record, before);
       takeBack(record);
       subject.refuse(reason);
       show();
@@ -171,7 +174,6 @@ export function bindRowList<T, R extends object>(
     }
     untouched = null;
     isHeld = false;
-    subject.commit(record);
     sync();
   }
 

@@ -4,6 +4,7 @@ import { GROUP_SOURCE, groupWindow } from '#core/document/group-model.ts';
 import { foundWith, savable } from '#core/document/testing.ts';
 import type { VideoPatch } from '#core/edits/change-video.ts';
 import { playedVideo } from '#core/edits/groups/cut-away.ts';
+import { reframeProject } from '#core/edits/resize-canvas.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
 import { registerMedia, soundOf } from '#core/media/media-store.ts';
@@ -12,7 +13,7 @@ import { clipPlacement, soundingClips } from '#core/mix/clip-sound.ts';
 import type { Layer } from '#core/records/project.ts';
 import { clipGain } from '#core/sound/audio-dsp.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
-import { splitAtPlayhead } from './commands/clip-commands.ts';
+import { hasGapBefore, splitAtPlayhead } from './commands/clip-commands.ts';
 import { keepClipParts, soundPartners } from './commands/clip-parts.ts';
 import { recordEdit } from './commands/commands.ts';
 import { changeLiveGroupSpeed, changeLiveVideo } from './films-in-step.ts';
@@ -719,6 +720,28 @@ test('after a change of the frame rate the next film moves with its sound, thoug
   const starts = ['two-film', 'two-sound'].map((id) => nearestFrame(layer(id).timing!.start, 24));
   expect(starts).toEqual([84, 84]);
 });
+
+test.each<[string, number, Layer[], number]>([
+  ['slower', 42, [], 0.7],
+  ['faster', 44, [], 2],
+  ['faster beside a caption', 43, [{ ...caption, timing: { start: 1, end: 1.2 } }], 2],
+])(
+  'after a change of the frame rate a film that gets %s still meets the next one on its track',
+  (_, frames, others, speed) => {
+    const end = frames / FPS;
+    openProject([
+      ...placed('one', 0, end, { ...film, end }),
+      ...placed('two', end, end + 2, next),
+      ...others,
+    ]);
+    session.state = reframeProject(session.state, { ...session.state, fps: 24 }).project;
+    recordEdit();
+    changeLiveVideo('one-film', { speed });
+    recordEdit();
+    expect(layer('two').trackId).toBe('row');
+    expect(hasGapBefore(layer('two'))).toBe(false);
+  },
+);
 
 test('a film gets much slower with its sound, though that was cut into several parts', () => {
   const [picture, sound] = placed('one', 0, 4, film) as [Layer, Layer];

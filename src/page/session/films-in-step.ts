@@ -28,7 +28,7 @@ import {
 } from '#core/edits/change-video.ts';
 import { followSplit } from '#core/edits/follow-split.ts';
 import { cutToSpan, playedVideo } from '#core/edits/groups/cut-away.ts';
-import { isGroupSpeed, setGroupSpeed } from '#core/edits/groups/group-timing.ts';
+import { isGroupSpeed, meetNext, setGroupSpeed } from '#core/edits/groups/group-timing.ts';
 import { cutApart, type Shift, shiftClips } from '#core/edits/ripple.ts';
 import { isSameFile } from '#core/media/media-store.ts';
 import type { Layer, VideoSettings } from '#core/records/project.ts';
@@ -356,6 +356,7 @@ function keepGroupsFilled(together: readonly string[], edit: () => number): numb
     const filled = { ...group, groupSpeed, groupOrigin, timing: timeRange(start, next) };
     keepLaterScenes(id, (project) => {
       project.layers = replaceInRow(project.layers, filled, delta, project.fps);
+      meetNext(project, filled);
     });
   }
   return seen;

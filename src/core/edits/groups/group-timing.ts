@@ -380,9 +380,26 @@ export function setGroupSpeed(
         later.map((clip) => ({ clip, delta })),
         (time) => time,
       );
+    meetNext(copy, group);
     const length = Math.max(...[group, ...later].map((clip) => clip.timing?.end ?? 0));
     if (length > MAX_SECONDS) throw new Error('Group exceeds timeline limit');
     growProject(copy, length);
     return group;
   });
+}
+
+/**
+ * At another frame rate a group that has got another end may miss the next clip of its track by almost a frame, though both edges are on the
+ * same one. It ends where that begins.
+ */
+export function meetNext({ layers, fps }: Project, group: Layer): void {
+  const { start, end } = clipSpan(group, MAX_SECONDS);
+  const next = layers.find(
+    (clip) =>
+      clipTrackId(clip) === clipTrackId(group) &&
+      clipStart(clip) > start &&
+      Math.abs(clipStart(clip) - end) > leastOverlap({ fps }) &&
+      nearestFrame(clipStart(clip), fps) === nearestFrame(end, fps),
+  );
+  if (next) group.timing = timeRange(start, clipStart(next));
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { middleOfFrame, nearestFrame } from '#core/clips/time-span.ts';
+import { middleOfFrame, nearestFrame, timeRange } from '#core/clips/time-span.ts';
 import { GROUP_SOURCE, groupWindow } from '#core/document/group-model.ts';
 import { foundWith, savable } from '#core/document/testing.ts';
 import type { VideoPatch } from '#core/edits/change-video.ts';
@@ -515,6 +515,19 @@ test('a film that a group hides is still there, and hidden, at another speed, an
     changeLiveGroupSpeed('one', speed);
     recordEdit();
     expect([layer('one-film').video!.speed, played()]).toEqual([speed, before]);
+  }
+});
+
+test.each<[string, VideoPatch]>([
+  ['one-film', { reverse: true }],
+  ['one-sound', { fadeIn: 0.5, fadeOut: 0.5 }],
+])('%s can play otherwise also while its group hides all of it', (id, patch) => {
+  for (const timing of [timeRange(0, 3), timeRange(9, 12)]) {
+    openProject(placed('one', 4, 8, film));
+    layer('one').timing = timing;
+    recordEdit();
+    changeLiveVideo(id, patch);
+    expect(layer(id).video).toMatchObject(patch);
   }
 });
 

@@ -224,13 +224,13 @@ function hideStart(id: string, time: number): void {
   else cutOff([id], { start: time, end: Infinity });
 }
 
-/** What repeats can't be cut in two, nor what is over by then. */
+/** What repeats can't be cut in two, nor what is over by then or only begins later. */
 function playsOnAt(id: string, time: number): boolean {
   const clip = clipById(id)!;
   const video = normalizeVideo(clip.video);
-  return (
-    !video.loop && (video.freeze !== undefined || time < clipStart(clip) + passSeconds(video) - SAME_TIME)
-  );
+  const { start, end } = clipSpan(clip, projectSeconds(session.state));
+  const last = video.freeze === undefined ? Math.min(end, start + passSeconds(video)) : end;
+  return !video.loop && isCutBy(time, { start, end: last });
 }
 
 /** The second part of a clip goes on as that clip. */

@@ -531,6 +531,15 @@ test.each<[string, VideoPatch]>([
   }
 });
 
+test('a film of which hardly anything is left in a cut group is still seen for a frame', () => {
+  openProject([...placed('one', 0, 4, film), ...placed('two', 4, 6, next)]);
+  layer('one').timing = { start: 0, end: 1 };
+  recordEdit();
+  changeLiveVideo('one-film', { start: 0.99 });
+  recordEdit();
+  expect(played(2).map(({ seen }) => seen.length)).toEqual([1, 0]);
+});
+
 test('a film gets shorter by a typed start also in a group that ended between two frames', () => {
   const length = 142 / FPS;
   openProject(placed('one', 0, length, { ...film, start: 1, end: 1 + length }));

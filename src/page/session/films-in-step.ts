@@ -141,11 +141,17 @@ function groupRate({ groupSpeed = 1 }: Layer, video: VideoSettings, patch: Video
   return isOnlySpeed && isGroupSpeed(rate) ? rate : undefined;
 }
 
-/** When a film has shown what is played of it, and its group hides the rest. Whole frames would show more of that with each edit. */
+/**
+ * When a film has shown what is played of it, and its group hides the rest. Whole frames would show more of that with each edit, but one is
+ * always seen.
+ */
 function seenEnd(clip: Layer, { start, end }: VideoPatch): number {
+  const { state } = session;
   const { loop, freeze, reverse } = clip.video!;
   const isEndless = loop || freeze !== undefined;
-  const last = isEndless ? groupWindow(session.state, clip).end : timeAt(clip, reverse ? start! : end!);
+  const window = groupWindow(state, clip);
+  const least = Math.max(clipStart(clip), window.start) + 1 / state.fps;
+  const last = isEndless ? window.end : Math.max(least, timeAt(clip, reverse ? start! : end!));
   return Math.min(clipEnd(clip), last);
 }
 

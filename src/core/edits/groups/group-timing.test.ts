@@ -103,6 +103,17 @@ test('members may go before the timeline and come back', () => {
   expect(layer(savable(project), 'video').timing).toEqual({ start: 2.7, end: 5.2 });
 });
 
+test('after a change of the frame rate all that a moved group holds stays in step, also a part that no frame is left of', () => {
+  const cuts = [0, 21, 22, 60].map((frame) => frame / 30);
+  const spans = [...cuts.slice(1).map((end, index) => ({ start: cuts[index]!, end })), { start: 0, end: 2 }];
+  const group = testClip('g', { group: true, groupSpeed: 1, timing: { start: 0, end: 2 } });
+  const members = spans.map((timing, index) => testClip(`part${index}`, { groupId: 'g', timing }));
+  const project = testProject([group, ...members], { fps: 25 });
+  expect(retimed(project, { start: 1, end: 3 })).toBe(true);
+  const moved = spans.map(({ start, end }) => [expect.closeTo(start + 1, 6), expect.closeTo(end + 1, 6)]);
+  expect(members.map(({ id }) => Object.values(layer(savable(project), id).timing!))).toEqual(moved);
+});
+
 test('a rounding error is no move: what the same edit did to a member stays', () => {
   const project = grouped();
   const before = clone(project);

@@ -36,7 +36,7 @@ export const isGroupSpeed = (speed: number): boolean => isNumberIn(speed, MIN_RA
 interface Retiming {
   /** New seconds for one old second. */
   factor: number;
-  /** The new time of an old one, on a whole frame. */
+  /** The new time of an old one, on a whole frame where the speed changes. */
   map: (time: number) => number;
   /** By how much that is later than the exact one. */
   late: (time: number) => number;
@@ -129,10 +129,13 @@ function groupChange(group: Layer, previous: Layer, before: Project): Retiming |
   const times = factor === 1 ? null : contentTimes(before, previous);
   const exact = (time: number) => start + ((times?.get(nearestFrame(time, fps)) ?? time) - oldStart) * factor;
   const isHidden = (time: number) => factor !== 1 && time < oldStart - SAME_TIME;
-  // What is hidden comes no earlier than it should: a film would show what was cut off of it.
-  const frameOf = (time: number) =>
-    isHidden(time) ? Math.ceil(inFrames(exact(time), fps)) : nearestFrame(exact(time), fps);
-  const map = (time: number) => frameOf(time) / fps;
+  const map = (time: number) => {
+    const frames = inFrames(exact(time), fps);
+    // What only moves stays in step with the rest, also where another frame rate has left it between two frames.
+    if (factor === 1) return frames / fps;
+    // What is hidden comes no earlier than it should: a film would show what was cut off of it.
+    return (isHidden(time) ? Math.ceil(frames) : nearestFrame(exact(time), fps)) / fps;
+  };
   return { factor, map, late: (time) => map(time) - exact(time), isHidden, fps };
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { clipEnd, clipStart } from '../clips/clips.ts';
-import { clipSpan, isCutBy, projectSeconds } from '../clips/time-span.ts';
+import { clipSpan, leavesFrames, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { foundWith, type RandomSource, savable, testClip, testProject } from '../document/testing.ts';
 import { bindEffectTracks } from '../effects/effect-tracks.ts';
@@ -24,7 +24,7 @@ import { anyCanvas, KINDS, randomEffect, randomFilm } from './testing-motions.ts
 function cut(project: Project, frame: number, id: string, random: RandomSource): Project {
   const time = frame / project.fps;
   const clip = random.pick(
-    project.layers.filter((layer) => clipStart(layer) < time && time < clipEnd(layer)),
+    project.layers.filter((layer) => leavesFrames(time, clipSpan(layer, 0), project.fps)),
   );
   const [left, right] = splitVideoClip(clip, time, project.fps, id);
   dealEffects(project, clip, partsInPlace(project, left, right));
@@ -119,7 +119,7 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     let parts = atRate(cut(structuredClone(whole), inside(whole, random), 'part1', random), fps);
     // Cut there too, and back at the first rate.
     const at = Math.round((inside(whole, random) / whole.fps) * fps);
-    if (parts.layers.some((clip) => isCutBy(at / fps, clipSpan(clip, 0)))) {
+    if (parts.layers.some((clip) => leavesFrames(at / fps, clipSpan(clip, 0), fps))) {
       parts = cut(parts, at, 'part2', random);
     }
     const change =

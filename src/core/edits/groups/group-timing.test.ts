@@ -247,6 +247,25 @@ test.each<[string, (film: Project) => Project]>([
   }
 });
 
+test('a film of many parts gets slower as a whole one does, also after a change of the frame rate', () => {
+  const parts = Array.from({ length: 40 }, (_, index) => {
+    const [start, end] = [index / 3, (index + 1) / 3];
+    const fields = { trackId: 'in', groupId: 'g', timing: { start, end } };
+    return testClip(`part${index}`, { ...fields, video: { duration: 60, start, end, loop: false } });
+  });
+  const group = testClip('g', {
+    group: true,
+    groupSpeed: 1,
+    groupOrigin: 0,
+    timing: { start: 0, end: 40 / 3 },
+  });
+  const tracks = [{ id: 'g' }, { id: 'in', groupId: 'g' }] as never;
+  const project = testProject([...parts, group], { fps: 25, durationInFrames: 400, tracks });
+  setGroupSpeed(project, 'g', 0.5);
+  const { timing, video } = layer(savable(project), 'part39');
+  expect([timing!.start, video!.start]).toEqual([expect.closeTo(26), expect.closeTo(13)]);
+});
+
 test('a group from before groups had rates stretches with its length', () => {
   const project = grouped({});
   retimed(project, { start: 2, end: 10 });

@@ -4,7 +4,7 @@ import { clamp, isNumberIn, roundTo } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
 import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
-import { MAX_FADE, normalizeVideo, playedStretch } from '../../clips/playback.ts';
+import { MAX_FADE, normalizeVideo, passSeconds } from '../../clips/playback.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
 import {
   clipSpan,
@@ -336,11 +336,12 @@ function contentTimes(project: Project, group: Layer): ReadonlyMap<number, numbe
   );
   for (const film of films.sort((a, b) => clipStart(a) - clipStart(b))) {
     const video = normalizeVideo(film.video);
-    const { startFrame, endFrame } = playedStretch(video, fps);
     const begun = times.get(frameOf(clipStart(film))) ?? clipStart(film);
-    const seconds = (endFrame - startFrame) / video.speed / fps;
+    const length = clipEnd(film) - clipStart(film);
+    // The last frame of a film may play less than that.
+    const seconds = Math.max(passSeconds(video), Math.min(length, 1 / fps));
     const frame = frameOf(clipEnd(film));
-    const isFull = Math.abs(seconds - (clipEnd(film) - clipStart(film))) < 1 / fps + SAME_TIME;
+    const isFull = Math.abs(seconds - length) < 1 / fps + SAME_TIME;
     if (isFull && !times.has(frame)) times.set(frame, begun + seconds);
   }
   const end = clipEnd(group);

@@ -70,21 +70,26 @@ export async function withMedium(
     withShownParts(document, new Set(sources.keys()), facts.duration || Infinity);
   const scenes = (project.assets ?? []).flatMap(({ scene }) => scene ?? []);
   const isInScene = scenes.some((scene) => [...mediaItems(scene)].some((item) => item.src === old));
-  const whole = isInScene && !isHeard && (await importedFile(src, service.media.probe));
-  /** The editor takes the scenes in a library as they are, and finds out nothing of their clips. */
-  const refitInScene = (clip: Layer): Layer => {
+  const playsItself = ({ src: played, video }: Layer) => played === old && video?.hasAudio === true;
+  const isWhole = isInScene || project.layers?.some(playsItself);
+  const whole = isWhole && !isHeard && (await importedFile(src, service.media.probe));
+  /**
+   * With all that the editor would find out: the scenes in a library it takes as they are, and of a film that isn't whole it would make
+   * the sound a clip of its own.
+   */
+  const refitWhole = (clip: Layer): Layer => {
     if (clip.src !== old || !whole) return refit(clip);
     const { dimensions, video } = whole;
     return { ...(video && { video: clipVideo(video) }), ...refit(clip), dimensions } as Layer;
   };
   const refitScene = (scene: Project) => {
     const shown = partsOf(scene) as Project;
-    return { ...shown, layers: shown.layers.map(refitInScene) };
+    return { ...shown, layers: shown.layers.map(refitWhole) };
   };
   const shown = partsOf(project);
   const refitted: StoredProject = {
     ...shown,
-    layers: shown.layers?.map(refit),
+    layers: shown.layers?.map((clip) => (playsItself(clip) ? refitWhole(clip) : refit(clip))),
     assets: shown.assets
       ?.map(relisted)
       .map(refit)

@@ -173,11 +173,12 @@ test('a film can be replaced by a shorter one, also where only its sound plays',
   expect(layers[0].src).toBe(`${layers[1].src}#audio`);
   expect(layers[0].video.end).toBeCloseTo(1, 1);
   expect(layers[1].video).toMatchObject({ start: 0, freeze: expect.closeTo(1, 0), hasAudio: false });
-  expect(layers[2].video, 'which plays its own sound').toMatchObject({ hasAudio: true });
+  const dimensions = { width: 64, height: 48 };
+  // Of one that isn't whole the editor would make the sound a clip of its own.
+  expect(layers[2], 'which plays its own sound').toMatchObject({ dimensions, video: { hasAudio: true } });
   expect(json.warnings).toContainEqual(expect.stringContaining('clip clip played 2–4 s of the old file'));
   expect(layers[1]).not.toHaveProperty('poster');
   // Of the clips in a saved scene the editor finds out nothing by itself.
-  const dimensions = { width: 64, height: 48 };
   const [sound, ...pictures] = layers;
   const whole = pictures.map((clip: object) => ({ ...clip, dimensions }));
   expect(assets[1].scene.layers).toEqual([sound, ...whole, photo]);

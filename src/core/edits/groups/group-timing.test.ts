@@ -213,6 +213,14 @@ test('a group gets slower though the last part of its film only plays a moment',
   expect(layer(savable(project), 'b').video).toMatchObject({ speed: 0.75 });
 });
 
+test('a group whose end comes from the middle of a frame to the next one is not trimmed by that', () => {
+  for (let frame = 151; frame < 200; frame++) {
+    const project = grouped({ groupSpeed: 2, timing: { start: 2, end: (frame - 0.5) / 30 } });
+    retimed(project, { start: 2, end: frame / 30 });
+    expect(layer(project, 'g').groupTrimmed, `${frame}`).toBeUndefined();
+  }
+});
+
 test('a group that begins within a still gets another speed, and goes on showing it', () => {
   const video = { start: 10, end: 12, freeze: 10, loop: false };
   const project = testProject([

@@ -114,7 +114,7 @@ function groupChange(group: Layer, previous: Layer, before: Project): Retiming |
   // Taken for a move, a rounding error would undo what the same edit did to the members.
   if (Math.abs(start - oldStart) < SAME_TIME && Math.abs(end - oldEnd) < SAME_TIME) return null;
 
-  const moved = Math.abs(end - start - (oldEnd - oldStart)) < 1 / fps / 2;
+  const moved = Math.abs(end - start - (oldEnd - oldStart)) < leastOverlap(before);
   // A group from before groups had rates is stretched by its length.
   let factor = moved ? 1 : (end - start) / (oldEnd - oldStart);
   if (group.groupSpeed !== undefined || previous.groupSpeed !== undefined) {

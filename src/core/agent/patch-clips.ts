@@ -13,8 +13,8 @@ import { movedCurves } from '../edits/cut-curves.ts';
 import { coverWhole, dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { dropCutAway } from '../edits/groups/cut-away.ts';
 import { sceneAfterMove } from '../edits/groups/group-levels.ts';
+import { atOtherRate } from '../edits/other-frame-rate.ts';
 import { rectClip } from '../edits/reframe.ts';
-import { meetExactly } from '../edits/resize-canvas.ts';
 import { applyShifts, rippleShifts } from '../edits/ripple.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track, VideoSettings } from '../records/project.ts';
@@ -56,11 +56,12 @@ export const set: Edit = (project, operation) => {
     }
     const { durationInFrames: frames, fps = DEFAULT_CANVAS.fps } = project;
     merge(project, value);
-    if (isFiniteNumber(value.fps) && value.fps !== fps) project.layers = meetExactly(project.layers, fps);
     // At another rate the film is as long as before, unless it gets another length, too.
     if (frames && isFiniteNumber(value.fps) && value.durationInFrames === undefined) {
       project.durationInFrames = framesWithScenes(project, frames / fps, value.fps);
     }
+    if (isFiniteNumber(value.fps) && value.fps !== fps)
+      onWholeProject(project, () => Object.assign(project, atOtherRate(project, fps)));
     return 'project';
   }
   if (clip !== undefined) {

@@ -296,6 +296,20 @@ test.each([
   expect(result.durationInFrames).toBe(frames);
 });
 
+test('at another frame rate a clip that now ends with the next one keeps its effect up to there', () => {
+  const time = { start: 0, end: 70.6 / 30 };
+  const blur = { id: 'blur', clipId: 'a', ...time, effect: { preset: 'blur' } };
+  const document = {
+    layers: [
+      { id: 'a', trackId: 't', timing: time },
+      { id: 'b', trackId: 't', ...at(71 / 30, 6) },
+    ],
+    tracks: [{ id: 't', effectTracks: [{ id: 'lane', effects: [blur] }] }],
+  } as unknown as Project;
+  const { project } = applyPatch(document, { op: 'set', project: true, value: { fps: 60 } });
+  expect(project.tracks![0]!.effectTracks![0]!.effects).toMatchObject([{ start: 0, end: 71 / 30 }]);
+});
+
 test.each([
   [{ op: 'remove', clip: 'b' }, 6],
   [{ op: 'remove', clip: 'a', ripple: true }, 3],

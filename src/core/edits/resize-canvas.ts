@@ -3,7 +3,6 @@
 import { clone, definedOnly } from '../base/clone.ts';
 import { isSameSize, type Rect, type Size } from '../base/geometry.ts';
 import { type CanvasConfig, canvasConfig } from '../clips/canvas.ts';
-import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { groupFrame } from '../clips/group-frame.ts';
 import { type Axis, layerBounds, withinReach } from '../clips/placement.ts';
 import { nearestFrame } from '../clips/time-span.ts';
@@ -12,6 +11,7 @@ import { withLayoutWidth } from '../graphics/text/text.ts';
 import { subtitleOnCanvas } from '../graphics/text/text-placement.ts';
 import type { Effect, EffectSegment } from '../records/effects.ts';
 import type { Layer, Placement, Project } from '../records/project.ts';
+import { atOtherRate } from './other-frame-rate.ts';
 import { carryEffect, carryLooks, type StageChange } from './stage-looks.ts';
 
 /** Changes the canvas size or frame rate. Clips keep their place and size relative to the canvas. */
@@ -24,20 +24,22 @@ export function reframeProject(
   const next = canvasConfig(config);
   const growth = growthOf(old, next);
   const durationInFrames = framesWithScenes(project, project.durationInFrames / old.fps, next.fps);
-  const layers = old.fps === next.fps ? project.layers : meetExactly(project.layers, old.fps);
+  const atRate = { ...project, fps: next.fps, durationInFrames };
+  const { layers, tracks } = old.fps === next.fps ? project : atOtherRate(atRate, old.fps);
   const reframed = {
     ...project,
     ...next,
     layers: layers.map((layer) => clipOnCanvas(layer, old, next)),
+    ...(tracks && { tracks }),
     durationInFrames,
   };
-  if (project.tracks && !isSameSize(old, next)) {
+  if (tracks && !isSameSize(old, next)) {
     const clips = new Map(project.layers.map((clip) => [clip.id, clip]));
     const resized = (range: EffectSegment) => {
       const clip = clips.get(range.clipId!);
       return clip ? effectOnCanvas(range, clip, old, next) : range;
     };
-    reframed.tracks = project.tracks.map((track) => ({
+    reframed.tracks = tracks.map((track) => ({
       ...track,
       ...(track.effectTracks && {
         effectTracks: track.effectTracks.map((lane) => ({ ...lane, effects: lane.effects.map(resized) })),
@@ -59,20 +61,6 @@ export function reframeProject(
     project: reframed,
     frame: Math.min(durationInFrames - 1, nearestFrame(frame / old.fps, next.fps)),
   };
-}
-
-/**
- * Films of another speed end between two frames, and the next clip begins on the nearest one. They get to end right there: at another frame
- * rate one would go on beside the next, or leave an empty frame before it.
- */
-export function meetExactly(layers: readonly Layer[], fps: number): Layer[] {
-  const placeOf = (clip: Layer, time: number) => `${clipTrackId(clip)} ${nearestFrame(time, fps)}`;
-  const starts = new Map(layers.map((clip) => [placeOf(clip, clipStart(clip)), clipStart(clip)]));
-  return layers.map((clip) => {
-    const { timing } = clip;
-    const end = timing?.end == null ? undefined : starts.get(placeOf(clip, timing.end));
-    return end === undefined || end <= timing!.start ? clip : { ...clip, timing: { ...timing!, end } };
-  });
 }
 
 /** How many times as wide and as high the canvas gets. */

@@ -7,6 +7,7 @@ import { commitNow } from '../session/history/history.ts';
 import { syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { showRefusal } from '../session/status.ts';
+import { rememberClipTimes } from '../session/track-upkeep.ts';
 
 /** The fields of a size that is typed and not yet applied. What others change meanwhile shows in none of them. */
 const typed = new Set<string>();
@@ -73,6 +74,7 @@ export function updateCanvas(width: number, height: number, fps: number): void {
   try {
     const { project, frame } = reframeProject(session.state, { width, height, fps }, session.frame);
     session.state = project;
+    rememberClipTimes();
     session.frame = frame;
   } catch (error) {
     showRefusal(error);

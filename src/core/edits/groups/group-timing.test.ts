@@ -238,16 +238,20 @@ test.each<[string, (film: Project) => Project]>([
     (film) => applyPatch(film, { op: 'set', project: true, value: { fps: 60 } }).project as Project,
   ],
 ])('a group of another speed still meets the next clip once %s has changed the frame rate', (_, change) => {
-  for (const speed of [0.7, 0.9, 1.3, 1.7]) {
+  for (const [speed, track] of [0.7, 0.9, 1.3, 1.7].flatMap((rate) =>
+    ['row', 'own'].map((id) => [rate, id] as const),
+  )) {
     const project = testProject(
       [
         testClip('g', { group: true, groupSpeed: 1, trackId: 'row', timing: { start: 0, end: 4 } }),
         testClip('film', { groupId: 'g', timing: { start: 0, end: 4 }, video: { end: 4, loop: false } }),
-        testClip('next', { trackId: 'row', timing: { start: 4, end: 6 } }),
+        testClip('next', { trackId: track, timing: { start: 4, end: 6 } }),
       ],
       { tracks: [{ id: 'row' }] as never },
     );
     setGroupSpeed(project, 'g', speed, new Set());
+    const { end: start } = layer(project, 'film').timing!;
+    layer(project, 'next').timing = { start: start!, end: start! + 2 };
     const film = savable(change(savable(project)));
     const end = layer(film, 'next').timing!.end!;
     for (let frame = 0; frame < Math.round(end * 60); frame++)

@@ -1,6 +1,8 @@
 /** The sound of a film as a clip of its own. */
+import { clipTrackId } from '../clips/clips.ts';
 import { automaticName } from '../clips/names.ts';
 import { isAudioSource, SOUND_SETTINGS } from '../clips/playback.ts';
+import { trackById } from '../clips/project-index.ts';
 import { projectSeconds } from '../clips/time-span.ts';
 import { completeTracks } from '../document/group-model.ts';
 import { isAudioPreset } from '../effects/effects.ts';
@@ -9,6 +11,7 @@ import { soundingClips } from '../mix/clip-sound.ts';
 import type { Effect, TimeRange } from '../records/effects.ts';
 import type { Layer, Project, Size, VideoSettings } from '../records/project.ts';
 import { clipEffects, placeAgain } from './effect-placement.ts';
+import { movedSettings } from './track-room.ts';
 
 export const SOUND_SIZE: Size = { width: 16, height: 16 };
 
@@ -81,7 +84,11 @@ export function splitSounds(project: Project, films: readonly Layer[]): void {
     };
     const sound = splitSound(film, { src, ...(original && { originalSrc: original }), video: facts });
     project.layers.splice(project.layers.indexOf(film), 0, sound as Layer);
+    const row = sound!.trackId!;
+    const old = trackById(project.tracks, clipTrackId(film));
+    const settings = old && !trackById(project.tracks, row) ? movedSettings(old) : {};
     completeTracks(project);
+    Object.assign(trackById(project.tracks, row)!, settings);
     moveSoundEffects(project, film, sound as Layer);
   }
 }

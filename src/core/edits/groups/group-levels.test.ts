@@ -335,7 +335,10 @@ describe('dissolving', () => {
 
   test.each([
     [{ audioMuted: true }, { heard: [], seen: ['film', 'inner', 'photo'], effects: [] }],
-    [{ visible: false }, { heard: ['deep', 'sound', 'film-audio'], seen: [], effects: ['reverb'] }],
+    [
+      { visible: false },
+      { heard: [['deep'], ['sound'], ['film-audio', 0.5]], seen: [], effects: ['reverb'] },
+    ],
   ])('a group that is %o changes nothing that is seen or heard', (off, expected) => {
     const video = { start: 0, end: 4, muted: false };
     const src = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
@@ -352,10 +355,13 @@ describe('dissolving', () => {
       placeEffect(project, layer(project, 'film'), presetEffect(preset));
     }
     Object.assign(layer(project, 'g'), off);
+    trackById(project.tracks, clipTrackId(layer(project, 'film')))!.gain = 0.5;
     dissolveGroup(project, 'g');
     const saved = savable(project);
     const sounds = audibleClips(saved);
-    const heard = sounds.map(({ id }) => id);
+    const heard = sounds.map((clip) =>
+      [clip.id, trackById(saved.tracks, clipTrackId(clip))?.gain ?? []].flat(),
+    );
     const effects = sounds.flatMap((clip) => clipFxBars(saved, clip)).map(({ type }) => type);
     const isShown = (clip: Layer) => trackById(saved.tracks, clipTrackId(clip))?.visible !== false;
     const pictures = saved.layers.filter((clip) => isShown(clip) && !isAudioSource(clip.src));

@@ -423,6 +423,16 @@ describe('a scene in the library', () => {
     expect(film!.timing).toEqual({ start: 62 / 30, end: 84 / 30 });
   });
 
+  test('leaves no empty frame in a group that ends between two frames, at whatever rate it is placed', () => {
+    const source = testProject([
+      testClip('g', { group: true, src: GROUP_SOURCE, groupSpeed: 0.7, ...at(0, 171.4 / 30) }),
+      testClip('a', { groupId: 'g', ...at(0, 171 / 30) }),
+    ]);
+    const target = testProject([], { fps: 60 });
+    placeSceneAsset(target, importSceneAsset(target, source, 'S').id, 0);
+    expect(target.layers.map(({ timing }) => timing!.end)).toEqual([342 / 60, 342 / 60]);
+  });
+
   test('ends with what is seen of its films, whatever was cut off behind', () => {
     const project = testProject([testClip('film', { video: {}, ...at(0, 10) }), testClip('b', at(0, 10))], {
       scenes: [{ id: 's', name: 'S', start: 1, end: 6 }],

@@ -23,6 +23,7 @@ import { normalizeEffect } from '../../effects/effects.ts';
 import { addLuts } from '../../effects/looks/lut.ts';
 import type { EffectSegment, TimeRange } from '../../records/effects.ts';
 import type { Asset, Layer, Project, Rect, Scene, Size, Track } from '../../records/project.ts';
+import { atOtherRate } from '../other-frame-rate.ts';
 import { reframeProject } from '../reframe.ts';
 import { transact } from '../transaction.ts';
 import { sceneBounds } from './scene-area.ts';
@@ -60,6 +61,8 @@ export function placeSceneAsset(
   return transact(project, (copy) => {
     const asset = copy.assets?.find((item) => item.id === assetId);
     const nested = resolveSceneProject(copy, asset);
+    // Each time is brought to a frame of the document by itself.
+    Object.assign(nested, atOtherRate(nested, nested.fps));
     const bounds = fitOntoCanvas(nested, asset!, copy);
 
     const frame = 1 / copy.fps;

@@ -255,6 +255,25 @@ test('a style is that of all picked ranges, whatever the selected one has of it 
   }
 });
 
+test('a style that several ranges got can be taken back on each alone', async () => {
+  await open({ pins: [CENTRE], ...STYLES.soft });
+  const { segment } = placeEffect(session.state, layer('a'), { ...presetEffect('pin'), pins: [CENTRE] });
+  commit();
+  session.multiEffects = new Set(['e', segment.id].map((id) => keyOfSegment(findSegment(id)!)));
+  session.bulkEdit = 'effect';
+  find('#pinStyle [data-value="bounce"]').click();
+  session.bulkEdit = null;
+  setPlaying(false);
+  session.multiEffects = new Set();
+  find('#pinStyleCancel').click();
+  const { lane, seg } = findSegment(segment.id)!;
+  expect([effectNow(), seg.effect]).toMatchObject([STYLES.soft, STYLES.bounce]);
+  selectRange('a', lane.id, seg);
+  syncControls();
+  find('#pinStyleCancel').click();
+  expect(findSegment(segment.id)!.seg.effect).not.toMatchObject(STYLES.bounce);
+});
+
 test('a style is not taken back into another project, whose effects may have the same ids', async () => {
   await open({ pins: [{ ...CENTRE, dx: 0.3 }] });
   find('#pinStyle [data-value="bounce"]').click();

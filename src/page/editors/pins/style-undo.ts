@@ -19,8 +19,8 @@ export function undoStyles(ranges: readonly EffectSegment[]): void {
     if (!before) continue;
     for (const key of Object.keys(effect)) Reflect.deleteProperty(effect, key);
     Object.assign(effect, before);
+    kept.delete(id);
   }
-  forgetStyles();
 }
 
 export function forgetStyles(): void {

@@ -190,6 +190,17 @@ describe('pasting clips', () => {
     }
   });
 
+  it('leaves no empty frame in a group that ends between two frames, also in a film of another rate', () => {
+    const members = [
+      clip('g', 't', 0, 171.4 / 30, { group: true }),
+      clip('a', 'u', 0, 5.7, { groupId: 'g' }),
+    ];
+    const payload = copyClips(testProject(members, tracks({ id: 't' }, { id: 'u', groupId: 'g' })), ['g']);
+    const film = testProject([], { fps: 60 });
+    pasteClips(film, payload, 0);
+    expect(film.layers.map(({ timing }) => timing!.end)).toEqual([5.7, 5.7]);
+  });
+
   it('makes a new track for those whose track is gone', () => {
     const project = testProject(
       [clip('a', 't', 0, 2), clip('b', 'u', 1, 2)],

@@ -39,6 +39,7 @@ import type { Layer, Project, ProjectFont, Track } from '../records/project.ts';
 import { clipEffects, LanesFull, placeEffect } from './effect-placement.ts';
 import { cutToSpan } from './groups/cut-away.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
+import { atOtherRate } from './other-frame-rate.ts';
 import { clipOnCanvas, effectOnCanvas } from './resize-canvas.ts';
 import { setSceneMembership } from './scenes/scene-edit.ts';
 import { addTrack, copiedSettings, spanOf, trackIsFree } from './track-room.ts';
@@ -112,7 +113,9 @@ function withPlayedParts(project: Project, leaving: ReadonlySet<string>): Projec
 /** The clips of these ids with the members of their groups, or null when no id names a clip. */
 export function copyClips(whole: Project, ids: readonly string[]): ClipsPayload | null {
   const wanted = withDescendants(whole, ids);
-  const project = withPlayedParts(whole, wanted);
+  const played = withPlayedParts(whole, wanted);
+  // They may be pasted at another frame rate.
+  const project = { ...played, ...atOtherRate(played, played.fps) };
   const copied = project.layers.filter((clip) => wanted.has(clip.id));
   if (!copied.length) return null;
   const used = new Set(project.layers.map(clipTrackId));

@@ -120,8 +120,10 @@ test('subtitles of a clip: the model is installed, what is said is shown first, 
     first.value = '반갑습니다.';
     first.dispatchEvent(new Event('input', { bubbles: true }));
   }`);
-  // The application asks before it closes the window.
+  // The application asks before it closes the window, also once the dialog has closed.
+  await press('autoSubtitleCancel');
   expect(await inPage('hasDraft()')).toBe(true);
+  await press('autoSubtitle');
   // Where the document refuses them they wait on, and the dialog says why.
   await inPage(`{ crypto.randomUUID = () => 'x'.repeat(999); }`);
   await press('autoSubtitleAdd');

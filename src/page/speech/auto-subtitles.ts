@@ -25,6 +25,8 @@ interface Review {
   cues: ReviewedCue[];
   /** What the dialog says of them. */
   text(): string;
+  /** Somebody has corrected them, who would lose that with the page. */
+  endDraft?(): void;
 }
 
 interface ReviewedCue extends Cue {
@@ -51,7 +53,6 @@ export function installAutoSubtitles(): ClipDialog {
   const reviews = new Map<string, Review>();
   let review: Review | undefined;
   let isAdding = false;
-  let endDraft = () => {};
 
   const listening = createListening({
     prefix: 'autoSubtitle',
@@ -104,10 +105,13 @@ export function installAutoSubtitles(): ClipDialog {
   });
 
   function noteCorrection(): void {
-    endDraft();
-    endDraft = beginDraft();
+    if (review) review.endDraft ??= beginDraft();
   }
-  listening.dialog.addEventListener('close', () => endDraft());
+
+  function drop(played: string): void {
+    reviews.get(played)?.endDraft?.();
+    reviews.delete(played);
+  }
 
   function render(): void {
     const { isRunning } = listening;
@@ -159,6 +163,7 @@ export function installAutoSubtitles(): ClipDialog {
           ...made,
         );
       review = { cues, text };
+      drop(playedBy(clip));
       reviews.set(playedBy(clip), review);
       listening.showStatus(text);
     });
@@ -176,7 +181,7 @@ export function installAutoSubtitles(): ClipDialog {
     isAdding = true;
     render();
     await panels.textEditor?.addSubtitles(placed);
-    reviews.delete(played);
+    drop(played);
     review = undefined;
     listening.dialog.close();
     status(t('자동 자막 {0}개를 타임라인에 추가했습니다. 되돌리려면 ⌘/Ctrl+Z.', placed.length));

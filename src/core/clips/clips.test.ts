@@ -50,6 +50,10 @@ it('leaves a clip as it is between neighbours that end and begin between two fra
   const same = { start: 0.64, end: expect.closeTo(3.28, 9) };
   expect(typed({ start: 0, end: 2.64 }, 'move')).toEqual(same);
   expect(typed({ start: 0.64, end: 9 }, 'end')).toEqual(same);
+  // With its own length it would end in the middle of the last frame before the next one.
+  const [start, end] = [1.4, 59 / 30];
+  const moved = fitClipRange({ start: 1.36, end: 1.36 + end - start }, at(start, end), [at(end, 3)], 10, 24);
+  expect(moved).toMatchObject({ start: 33 / 24, end });
 });
 
 it.each(['move', 'end'] as const)('leaves a clip alone that has less than a frame to %s in', (mode) => {

@@ -121,10 +121,13 @@ export function fitClipRange(
   if (next.end === null) return timeRange(timeOf(Math.max(before, Math.min(after - 1, wanted))), null);
   const span = Math.max(1, Math.min(after - before, frame(next.end) - wanted));
   const from = Math.max(before, Math.min(after - span, wanted));
-  const whole = inFrames(timeOf(from) + next.end - next.start, fps);
+  // Its length, too, may be no whole number of frames.
+  const exact = timeOf(from) + next.end - next.start;
+  const last = frame(exact);
+  const isFree = from < last && last < after;
   return timeRange(
     timeOf(from),
-    from + span === after || whole < from + 1 ? timeOf(from + span) : whole / fps,
+    isFree ? inFrames(exact, fps) / fps : timeOf(last < after ? from + 1 : after),
   );
 }
 

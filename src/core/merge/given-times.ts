@@ -16,7 +16,7 @@ import {
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { movedCurves } from '../edits/cut-curves.ts';
-import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
+import { coverWhole, dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { retimeGroups } from '../edits/groups/group-timing.ts';
 import { scaledKeys } from '../effects/motion/moment.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -74,8 +74,10 @@ function giveLevel(project: Project, clips: readonly Layer[], wanted: ReadonlyMa
     const isTrimmed =
       Math.abs(span.start - was.start) > SAME_TIME || Math.abs(span.end - was.end) > SAME_TIME;
     // Another speed keeps entrances and exits as long as they were, at the clip's edges.
-    if ((isTrimmed || now.rate !== next.rate) && clip.effects?.length)
+    if ((isTrimmed || now.rate !== next.rate) && clip.effects?.length) {
+      coverWhole(alone, clip, was);
       dealEffects(alone, clip, partsInPlace(project, clip), { was });
+    }
     setTimes(clip as never, clone(timesOf(like)!));
   }
 }

@@ -4,8 +4,9 @@ import { contentStart } from '../../clips/content.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
 import { clipSpan, SAME_TIME, type Span, timeRange } from '../../clips/time-span.ts';
 import { clipsByGroup, groupDepth, isGroup } from '../../document/group-model.ts';
-import { dealEffects, partsInPlace } from '../../edits/deal-effects.ts';
+import { coverWhole, dealEffects, partsInPlace } from '../../edits/deal-effects.ts';
 import { fitGroups, sameTiming } from '../../edits/groups/fit-groups.ts';
+import type { EffectSegment } from '../../records/effects.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { giveTimes, movedTo } from '../given-times.ts';
 import { timeIn, timesIn } from '../joined-times.ts';
@@ -246,6 +247,7 @@ export function growGroups(project: Project, { before, made, edges }: Fitting): 
   const members = made.some(({ size }) => size) ? membersOf(project) : new Map<string, string>();
   const held = clipsByGroup(project.layers);
   const alone = { ...project, tracks: [] };
+  const known = byId(before);
   for (const { group, was } of groups) {
     const isMade = made.some((side) => side.has(group.id) && side.get(group.id) === members.get(group.id));
     // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
@@ -263,8 +265,23 @@ export function growGroups(project: Project, { before, made, edges }: Fitting): 
     // What was cut off at the beginning may have got longer than there is room for.
     giveSpan(group, { start: group.groupId ? start : Math.max(0, start), end });
     const next = spanNow(group);
-    // A group that grows with its clips leaves its effects where they are.
+    if (!group.effects?.length) continue;
     const isShorter = next.start > was.start + SAME_TIME || next.end < was.end - SAME_TIME;
-    if (isShorter && group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
+    if (isShorter) dealEffects(alone, group, partsInPlace(project, group), { was });
+    else coverGrown(alone, group, known.get(group.id), was);
   }
+}
+
+/**
+ * A group that grows with its clips leaves its effects where they are. What one side has put on all of it since lies on all that the other one
+ * has made of it.
+ */
+function coverGrown(project: Project, group: Layer, old: Layer | undefined, was: Span): void {
+  const known = byId(old?.effects);
+  const isKnown = ({ id }: EffectSegment) => known.has(id);
+  const added = { ...group, effects: group.effects!.filter((range) => !isKnown(range)) };
+  if (!added.effects.length) return;
+  coverWhole(project, added, was);
+  dealEffects(project, added, partsInPlace(project, added), { was });
+  group.effects = [...group.effects!.filter(isKnown), ...added.effects];
 }

@@ -127,6 +127,12 @@ function changingTimes(edgeOf: (random: RandomSource) => { edge?: 'start' | 'end
 
 const SEEN: PresetId[] = ['shake', 'zoom', 'rotate', 'blur', 'float'];
 
+/** No two effects are quite the same: that tells them apart. */
+const newEffect = (random: RandomSource) => ({
+  preset: random.pick(SEEN),
+  strength: 1 + random.integer(1000) / 1e5,
+});
+
 export const effects: Record<string, Kind> = {
   effect: {
     plan(copy, random) {
@@ -135,9 +141,7 @@ export const effects: Record<string, Kind> = {
       const from = onGrid(start + random.next() * (end - start - 0.5));
       const to = Math.min(end, from + STEP * (2 + random.integer(5)));
       if (from < start || to - from < 0.4) throw new Error('Too short');
-      // No two effects are quite the same: that tells them apart.
-      const effect = { preset: random.pick(SEEN), strength: 1 + random.integer(1000) / 1e5 };
-      return { clip: clip.id, from, to, effect, id: random.id('effect') };
+      return { clip: clip.id, from, to, effect: newEffect(random), id: random.id('effect') };
     },
     person(copy, args, side) {
       const parts = partsOf(copy, args, side);
@@ -165,6 +169,32 @@ export const effects: Record<string, Kind> = {
         },
       }));
       copy.patch(...operations);
+    },
+  },
+  /** In place of all its effects a clip gets one that lies on all of it. */
+  newEffects: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, (other) => !other.video?.hasAudio);
+      return { clip: clip.id, effect: newEffect(random), id: random.id('effect') };
+    },
+    person(copy, { clip, effect }, side) {
+      const { id } = copy.whole(clip, side);
+      copy.edit((project) => {
+        const whole = clipOf(project, id);
+        const { start, end } = copy.span(whole);
+        removeRanges(project, ({ clipId }) => clipId === id);
+        placeEffect(
+          project,
+          whole,
+          { ...presetEffect(effect.preset), ...effect },
+          { at: start, span: end - start },
+        );
+      });
+    },
+    agent(copy, { clip, effect, id }, side) {
+      const whole = copy.whole(clip, side);
+      const { start, end } = copy.span(whole);
+      copy.patch({ op: 'effects', clip: whole.id, effects: [{ id, at: 0, duration: end - start, effect }] });
     },
   },
   changeEffect: {
@@ -208,11 +238,7 @@ export const effects: Record<string, Kind> = {
     },
     person(copy, { clip, effect }, side) {
       const ranges = new Set(copy.ranges(clip, effect, side).map(keyOf));
-      copy.edit((project) => {
-        for (const lane of project.tracks!.flatMap((track) => track.effectTracks!)) {
-          lane.effects = lane.effects.filter((range) => !ranges.has(keyOf(range)));
-        }
-      });
+      copy.edit((project) => removeRanges(project, (range) => ranges.has(keyOf(range))));
     },
     agent(copy, { clip, effect }, side) {
       copy.patch(...copy.ranges(clip, effect, side).map(({ id }) => ({ op: 'remove', effect: id })));
@@ -224,5 +250,11 @@ export const effects: Record<string, Kind> = {
 
 const rangesOf = (project: Project) =>
   project.tracks!.flatMap((track) => track.effectTracks!).flatMap((lane) => lane.effects);
+
+function removeRanges(project: Project, isGone: (range: EffectSegment) => boolean): void {
+  for (const lane of project.tracks!.flatMap((track) => track.effectTracks!))
+    lane.effects = lane.effects.filter((range) => !isGone(range));
+}
+
 /** Ids are unique only within a clip. */
 const keyOf = ({ id, clipId, start }: EffectSegment) => `${id} ${clipId} ${start}`;

@@ -30,6 +30,7 @@ const MATTERS: Readonly<Record<string, string>> = {
   loop: 'cut',
   fade: 'cutOut',
   removeEffect: 'changeEffect',
+  newEffects: 'changeEffect',
   moveSome: 'move',
   closeGap: 'move',
   lengthen: 'trim',

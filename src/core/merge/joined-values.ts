@@ -89,7 +89,7 @@ function unpackedRange(range: PackedRange, { lane, own }: HeldRange): HeldRange 
 function isOrdered(project: Project, list: string, sides: Sides, groups: ReadonlySet<string>): boolean {
   const records = Reflect.get(project, list) as { id: string }[];
   const [base, local, remote] = sides.map((side) =>
-    (Reflect.get(side, list) as { id: string }[]).map(({ id }) => id),
+    ((Reflect.get(side, list) ?? []) as { id: string }[]).map(({ id }) => id),
   );
   // Programs put the track of a film's sound in places of their own, where it covers nothing. New groups were in no order before.
   const isLoose = (record: { id: string }) =>

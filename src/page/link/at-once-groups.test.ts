@@ -19,6 +19,16 @@ import {
 
 testMerges([
   {
+    name: 'one agent’s group is there where another one has put a new clip in the place of what it holds, and nobody had listed any tracks',
+    layers: [title, next],
+    isUnsaved: true,
+    local: [otherAgent('group', { clips: ['title'], id: 'group' })],
+    remote: [
+      agent('remove', { clip: 'title' }),
+      agent('newClip', { id: 'card', track: 'title', start: 6, end: 8 }),
+    ],
+  },
+  {
     name: 'nobody has to choose what to export where the person has set that, and the agent trims the last group',
     layers: held,
     local: [person('output', { start: 0.4, end: 4.2 })],

@@ -22,6 +22,15 @@ const allOver = { effect: { preset: 'blur', strength: 1 }, id: 'over' };
 
 testMerges([
   {
+    name: 'a film to which the agent gives another id is there once, and as the person wants it',
+    layers: [film, next],
+    local: [
+      person('trim', { clip: 'film', edge: 'end', to: 7.4 }),
+      person('move', { clip: 'film', by: 0.4 }),
+    ],
+    remote: [agent('rename', { clip: 'film', id: 'again' })],
+  },
+  {
     name: 'an effect that the agent puts on all of a clip lies on all of it though the person makes that longer',
     layers: [title],
     local: [person('lengthen', { clip: 'title', by: 1.2 })],

@@ -162,6 +162,22 @@ export const contents: Record<string, Kind> = {
       if (!whole.partOf) copy.noteApart(whole.id);
     },
   },
+  /** As when an agent writes its document anew, and calls a clip otherwise. */
+  rename: {
+    plan: (copy, random) => ({
+      clip: anyClip(copy, random, (one) => !isGroup(one) && !one.groupId).id,
+      id: random.id('again'),
+    }),
+    agent(copy, { clip, id }, side) {
+      const whole = copy.whole(clip, side);
+      const { partOf: _, ...written } = need(copy.seen.layers!.find((one) => one.id === whole.id));
+      copy.patch(
+        { op: 'remove', clip: whole.id },
+        { op: 'add', clip: { ...written, id, trackId: clipTrackId(whole) } },
+      );
+      copy.noteName(whole.id, id, side === 'local' ? 'remote' : 'local');
+    },
+  },
   /** Puts a copy right behind a clip. */
   duplicate: {
     plan(copy, random) {

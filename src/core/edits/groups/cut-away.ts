@@ -89,7 +89,8 @@ function cutAtNextPass(project: Project, clip: Layer, time: number): Layer | und
 function sharedSpan(project: Project, clip: Layer, shown: Span): Span | null {
   const { start, end } = clipSpan(clip, projectSeconds(project));
   const shared = { start: Math.max(start, shown.start), end: Math.min(end, shown.end) };
-  return shared.end - shared.start < 1 / project.fps - SAME_TIME ? null : shared;
+  const { fps } = project;
+  return nearestFrame(shared.start, fps) < nearestFrame(shared.end, fps) ? shared : null;
 }
 
 /** The clip as far as it is seen and heard, for whoever listens to it or reads what it plays. */

@@ -418,6 +418,22 @@ describe('dissolving', () => {
     ]);
   });
 
+  test('leaves no frame empty where a change of the frame rate has left less than a whole one of a clip', () => {
+    const cut = 31 / 30;
+    const group = testClip('g', {
+      group: true,
+      groupSpeed: 1,
+      groupTrimmed: true,
+      timing: { start: 0, end: cut },
+    });
+    const members = [0, 1].map((start) =>
+      testClip(`take${start}`, { groupId: 'g', timing: { start, end: start + 1 } }),
+    );
+    const project = testProject([group, ...members], { fps: 24 });
+    dissolveGroup(project, 'g');
+    expect(sceneFrame(savable(project), 24).layers.map(({ id }) => id)).toEqual(['take1']);
+  });
+
   test('opens once a group was cut whose clips have effects in their own lists', () => {
     const film = testClip('film', { trackId: 'both', timing: { start: 0, end: 4 } });
     const group = testClip('inner', { group: true, trackId: 'both', timing: { start: 4, end: 8 } } as never);

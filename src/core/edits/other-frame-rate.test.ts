@@ -41,3 +41,20 @@ test.each([41.6, 42.4])('scenes may meet beside the frame on which their clips d
   const { layers } = savable(reframeProject(project, { fps: 60 }).project);
   expect(layers[0]!.timing!.end).toBe(layers[1]!.timing!.start);
 });
+
+test('a scene that was a frame long lasts one of the new frames', () => {
+  const spans = [
+    [0, 1],
+    [1, 31 / 30],
+    [59 / 30, 2],
+    [2, 3],
+  ] as const;
+  const scenes = spans.map(([start, end], at) => ({ id: `s${at}`, name: 'S', start, end }));
+  const { project } = reframeProject(testProject([], { scenes }), { fps: 24 });
+  expect(savable(project).scenes.map(({ start, end }) => [start, end])).toEqual([
+    [0, 1],
+    [1, 1 + FRAME],
+    [2 - FRAME, 2],
+    [2, 3],
+  ]);
+});

@@ -5,11 +5,17 @@ import { nearestFrame, projectSeconds, SAME_TIME, type Span, setSpan } from '../
 import { descendantsByGroup, isGroup } from '../document/group-model.ts';
 import { leavesScene } from '../document/scene-model.ts';
 import type { EffectSegment, EffectTrack } from '../records/effects.ts';
-import type { Layer, Project } from '../records/project.ts';
-import { roomInScene } from './scenes/scene-edit.ts';
+import type { Layer, Project, Scene } from '../records/project.ts';
+import { freeSpan, roomInScene } from './scenes/scene-edit.ts';
 
-/** The clips and tracks of a project that had the frame rate `before`, each effect from the edge of its clip on or up to it as it was. */
-export function atOtherRate(project: Project, before: number): Pick<Project, 'layers' | 'tracks'> {
+/**
+ * The clips, tracks and scenes of a project that had the frame rate `before`, each effect from the edge of its clip on or up to it as it
+ * was.
+ */
+export function atOtherRate(
+  project: Project,
+  before: number,
+): Pick<Project, 'layers' | 'tracks'> & Partial<Pick<Project, 'scenes'>> {
   const spans = meetingSpans(project, before);
   const isSame = (a: number, b: number) => nearestFrame(a, before) === nearestFrame(b, before);
   const fitted = (range: EffectSegment, clipId = range.clipId): EffectSegment => {
@@ -36,7 +42,21 @@ export function atOtherRate(project: Project, before: number): Pick<Project, 'la
   const tracks = project.tracks?.map((track) =>
     track.effectTracks ? { ...track, effectTracks: track.effectTracks.map(fittedLane) } : track,
   );
-  return { layers: stayInScenes({ ...project, layers }), ...(tracks && { tracks }) };
+  const scenes = project.scenes?.map((scene) => lastingAFrame(project, scene));
+  return {
+    layers: stayInScenes({ ...project, layers, scenes }),
+    ...(tracks && { tracks }),
+    ...(scenes && { scenes }),
+  };
+}
+
+/** A scene that would be shorter than a frame goes on up to the next one, or begins earlier. */
+function lastingAFrame(project: Project, scene: Scene): Scene {
+  const frame = 1 / project.fps;
+  if (scene.end - scene.start > frame - SAME_TIME) return scene;
+  const room = freeSpan(project, scene);
+  const end = Math.min(room.end, projectSeconds(project), scene.start + frame);
+  return { ...scene, start: Math.max(room.start, end - frame), end };
 }
 
 /**

@@ -25,7 +25,7 @@ export function reframeProject(
   const growth = growthOf(old, next);
   const durationInFrames = framesWithScenes(project, project.durationInFrames / old.fps, next.fps);
   const atRate = { ...project, fps: next.fps, durationInFrames };
-  const { layers, tracks } = old.fps === next.fps ? project : atOtherRate(atRate, old.fps);
+  const { layers, tracks, scenes } = old.fps === next.fps ? project : atOtherRate(atRate, old.fps);
   const reframed = {
     ...project,
     ...next,
@@ -46,9 +46,9 @@ export function reframeProject(
       }),
     }));
   }
-  if (project.scenes) {
+  if (scenes) {
     // The area of a scene holds its clips, which move with the canvas.
-    reframed.scenes = project.scenes.map((scene) =>
+    reframed.scenes = scenes.map((scene) =>
       scene.bounds ? { ...scene, bounds: grownRect(scene.bounds, growth) } : scene,
     );
   }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { MAX_SECONDS } from '#core/base/limits.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { clipEffects, placeEffect } from '#core/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
@@ -10,8 +11,11 @@ import { resizeTextBox } from '#core/graphics/text/text-placement.ts';
 import type { Effect, Keyframe, PresetId } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { bulkTargets } from './bulk-edit.ts';
+import { markerEdit } from './commands/commands.ts';
 import { changeLiveVideo } from './films-in-step.ts';
 import { commit } from './history/history.ts';
+import { currentEntry } from './history/history-list.ts';
+import { same, snapshot } from './history/snapshot.ts';
 import { findSegment, keyOfSegment } from './selection-sets.ts';
 import { session } from './session.ts';
 import { clip, layer, messages, openProject } from './testing.ts';
@@ -50,6 +54,21 @@ test('an edit of the inspector reaches all picked clips of one kind, in one step
   commit();
   expect(layer('b').placement).not.toHaveProperty('flipX');
   expect(session.history).toHaveLength(3);
+});
+
+test('where one of several films has no room for another speed, all stay as they are', () => {
+  const late = clip('late', MAX_SECONDS - 6, MAX_SECONDS - 5, {
+    src: 'data:video/mp4;base64,AAAA',
+    video: { duration: 60, start: 0, end: 8, speed: 8, loop: false } as never,
+  });
+  openProject([video('v', 1), late, clip('last', MAX_SECONDS - 5, MAX_SECONDS, { trackId: 'late' })]);
+  const before = currentEntry()!;
+  const reset = () => {
+    for (const id of ['v', 'late']) changeLiveVideo(id, { speed: id === 'v' ? 0.5 : 1 });
+  };
+  expect(markerEdit(reset)).toBe(false);
+  expect(messages.at(-1)).toContain('시간 범위');
+  expect([same(snapshot(), before), currentEntry() === before]).toEqual([true, true]);
 });
 
 test('who types a length or a position for several clips reads that only one has changed', () => {

@@ -13,7 +13,7 @@ import { askText, typedNumber } from '../../kit/text-prompt.ts';
 import { bulkPeers } from '../../session/bulk-edit.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { holdFrame } from '../../session/commands/clip-parts.ts';
-import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
+import { finishEdit, markerEdit, recordEdit } from '../../session/commands/commands.ts';
 import { changeLiveVideo } from '../../session/films-in-step.ts';
 import { currentEntry } from '../../session/history/history-list.ts';
 import { copyLastStep } from '../../session/press-copy.ts';
@@ -123,17 +123,13 @@ function videoClip(): PlayingClip | null {
 function resetPlayback(): void {
   const clip = videoClip();
   if (!clip) return;
-  try {
+  markerEdit(() => {
     change(clip, { start: 0, end: clip.video.duration, speed: 1 });
     for (const { id } of bulkPeers()) {
       reconcileEffects();
       changeLiveVideo(id, { speed: 1 });
     }
-    session.bulkEdit = null;
-    recordEdit();
-  } catch (error) {
-    showRefusal(error);
-  }
+  });
 }
 
 function fitToPlayback(): void {

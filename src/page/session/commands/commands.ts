@@ -1,6 +1,6 @@
 /** The steps that the page's commands share. */
 import { removeClips as takeOut } from '#core/edits/remove-clips.ts';
-import { commit } from '../history/history.ts';
+import { commit, editWhole } from '../history/history.ts';
 import { panels, type TabName } from '../panels.ts';
 import { draw, rebuild, syncControls } from '../refresh.ts';
 import { selectOnTrack } from '../selection.ts';
@@ -42,14 +42,14 @@ export function recordLateEffect(): boolean {
 }
 
 /**
- * Runs an edit that may refuse. A refusal shows its reason and records nothing. The edit sees to all clips that it concerns:
+ * Runs an edit that may refuse. A refusal shows its reason and changes nothing. The edit sees to all clips that it concerns:
  * what it does to the selected one isn't copied to those picked with it, though its key may have been pressed in the
  * inspector. Tells whether it stands.
  */
 export function markerEdit(edit: () => void, message?: string): boolean {
   session.bulkEdit = null;
   try {
-    edit();
+    editWhole(edit);
   } catch (error) {
     showRefusal(error);
     return false;

@@ -184,6 +184,17 @@ function prepareNewClips(before: Snapshot | undefined): void {
   for (const clip of session.state.layers) if (!known.has(clip.id)) prepareLayer(clip);
 }
 
+/** Runs an edit that may fail half-way, of several clips for instance: what it has done by then is taken back. */
+export function editWhole<Result>(edit: () => Result): Result {
+  const before = snapshot(currentEntry());
+  try {
+    return edit();
+  } catch (error) {
+    if (!same(before, snapshot(before))) rollBack(before);
+    throw error;
+  }
+}
+
 /** With an empty history there is nothing to go back to. */
 function rollBack(before: Snapshot | undefined): void {
   // Ranges would otherwise move by what their clips did in the edit that is gone.

@@ -189,7 +189,7 @@ async function streamedMedium(file: StreamedFile): Promise<MediaRecord> {
     originalPath: path,
     dimensions,
     ...(poster && { poster }),
-    ...(prepared.video && { originalSrc }),
+    originalSrc,
     video: playback(prepared),
   };
 }

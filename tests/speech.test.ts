@@ -210,6 +210,40 @@ test('a long clip is heard to its end, in the language that is spoken', async ()
   await press('autoSubtitleCancel');
 });
 
+test('corrected subtitles move and are cut with their clip, and are asked for before the window closes', async () => {
+  const firstCue = async () => {
+    await press('autoSubtitle');
+    const cue = [
+      (await texts('#autoSubtitleCues .cue-time'))[0],
+      (await texts('#autoSubtitleCues input'))[0],
+    ];
+    await press('autoSubtitleCancel');
+    return cue;
+  };
+  await inPage(`{
+    const [first] = document.querySelectorAll('#autoSubtitleCues input');
+    first.value = 'Welcome.';
+    first.dispatchEvent(new Event('input', { bubbles: true }));
+  }`);
+  expect(await firstCue()).toEqual(['0:00.5', 'Welcome.']);
+  expect(await inPage('hasDraft()')).toBe(true);
+
+  const document = JSON.parse(readFileSync(service.projectPath, 'utf8'));
+  const lecture = document.layers.find(({ id }: Layer) => id === 'Lecture');
+  lecture.timing = { start: 2, end: 60 };
+  lecture.video.end = 58;
+  writeFileSync(service.projectPath, JSON.stringify(document));
+  await eventually(async () => expect(await firstCue()).toEqual(['0:02.5', 'Welcome.']));
+
+  await inPage(`document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete', bubbles: true }))`);
+  expect(await inPage('hasDraft()')).toBe(false);
+  await press('undo');
+  await eventually(async () => {
+    expect(await inPage('[hasDraft(), save.dataset.autosave]')).toEqual([true, 'saved']);
+    expect(savedClips().some(({ id }) => id === 'Lecture')).toBe(true);
+  });
+});
+
 test('nothing is cut by what was said in a file that another program has taken from the clip', async () => {
   await press('scriptEdit');
   await inPage(`document.querySelector('.script-line').click()`);

@@ -47,7 +47,9 @@ export function createClosingQuestions({ host, log, saveCopy }: ClosingQuestions
     }
     return mayEnd(editor, drafts, {
       message: t('아직 프로젝트에 들어가지 않은 작업이 있습니다.'),
-      detail: t('지금 닫으면 그 작업이 사라집니다.'),
+      detail: t(
+        '그리던 마스크, 자르던 영상, 타임라인에 추가하지 않은 자막 같은 작업입니다. 지금 닫으면 사라집니다.',
+      ),
       end: t('버리기'),
     });
   }

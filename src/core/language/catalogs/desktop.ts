@@ -81,9 +81,9 @@ export const desktop: Texts = {
     'Some of your work is not in the project yet.',
     'まだプロジェクトに入っていない作業があります。',
   ],
-  '지금 닫으면 그 작업이 사라집니다.': [
-    'If you close now, it is lost.',
-    '今閉じると、その作業は失われます。',
+  '그리던 마스크, 자르던 영상, 타임라인에 추가하지 않은 자막 같은 작업입니다. 지금 닫으면 사라집니다.': [
+    'It may be a mask, a crop, or subtitles that are not on the timeline yet. If you close now, it is lost.',
+    '描きかけのマスク、切り抜き、タイムラインに追加していない字幕などです。今閉じると失われます。',
   ],
   '가져오기가 아직 끝나지 않았습니다.': ['An import is still running.', '読み込みがまだ終わっていません。'],
   '지금 중단하면 그 파일은 프로젝트에 들어가지 않습니다. 나머지는 모두 저장되었습니다.': [

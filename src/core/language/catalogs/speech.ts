@@ -87,10 +87,6 @@ export const speech: Texts = {
     'Created {0} {0|subtitle|subtitles} in {1}s. Listen, correct the words, then press “Add to timeline”.',
     '字幕を{0}個作りました（{1}秒）。聞いて文を直したら「タイムラインに追加」を押してください。',
   ],
-  '클립이 바뀌어 자막 시간이 맞지 않습니다. 다시 만드세요.': [
-    'The clip has changed, so the subtitle times no longer match. Create them again.',
-    'クリップが変わったため字幕の時間が合いません。作り直してください。',
-  ],
   '추가할 자막이 없습니다.': ['There are no subtitles to add.', '追加する字幕がありません。'],
   '자동 자막 {0}개를 타임라인에 추가했습니다. 되돌리려면 ⌘/Ctrl+Z.': [
     'Added {0} automatic {0|subtitle|subtitles} to the timeline. Undo with ⌘/Ctrl+Z.',

@@ -185,6 +185,9 @@ test('an open script follows what an agent does to its clip, and another languag
   }
   writeFileSync(service.projectPath, JSON.stringify(document));
   await eventually(async () => expect(await texts('#scriptLines .cue-time')).toEqual(['0:02.6', '0:04.6']));
+  // Closing the dialog costs nobody what they have marked.
+  await press('scriptClose');
+  await press('scriptEdit');
   const shown = () => Promise.all(['scriptName', 'scriptListen', 'scriptSummary'].map(text));
   expect(await shown()).toEqual(['효과', 'Transcribe again', '1 sentence to delete · about 1.5s']);
 

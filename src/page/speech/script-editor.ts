@@ -23,6 +23,7 @@ const LINE_CHARS = 40;
 
 /** What is shown of a clip. */
 interface Script {
+  clipId: string;
   /** The file in which this was said. */
   src: string;
   transcript: Transcript;
@@ -201,6 +202,7 @@ export function installScriptEditor(): ClipDialog {
   function show(transcript: Transcript | null): void {
     const { clip } = listening;
     script = transcript && {
+      clipId: clip!.id,
       src: clip!.src,
       transcript,
       lines: transcriptLines(transcript.chunks, { maxChars: LINE_CHARS, audioEnd: transcript.to }),
@@ -224,9 +226,11 @@ export function installScriptEditor(): ClipDialog {
     try {
       const { clip } = listening;
       if (!clip || !script) throw new Error(t('클립이 삭제되었습니다.'));
-      if (cut(clip, keptParts(script, clip), pack, script.marked.size)) listening.dialog.close();
+      const isCut = cut(clip, keptParts(script, clip), pack, script.marked.size);
       // The status line lies behind the dialog.
-      else throw new Error(control('status').textContent);
+      if (!isCut) throw new Error(control('status').textContent);
+      script = null;
+      listening.dialog.close();
     } catch (error) {
       listening.showError(error);
     }
@@ -260,7 +264,9 @@ export function installScriptEditor(): ClipDialog {
       search.value = '';
       listening.showStatus(noText);
       const transcript = known();
-      show(transcript);
+      // Who has only closed the dialog finds the lines that they have marked.
+      if (script?.clipId === clip.id && script.transcript === transcript) render();
+      else show(transcript);
       showDialog(listening.dialog);
       if (!transcript) void hear();
     },

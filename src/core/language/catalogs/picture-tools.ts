@@ -11,6 +11,10 @@ export const pictureTools: Texts = {
     'The brush mask is full. Undo strokes or reset it.',
     'ブラシマスクの上限に達しました。ストロークを元に戻すか、リセットしてください。',
   ],
+  '칠한 내용을 적용하지 않고 닫을까요? 닫으면 사라집니다.': [
+    'Close without applying what you have painted? It will be lost.',
+    '塗った内容を適用せずに閉じますか？閉じると失われます。',
+  ],
   '프로젝트가 변경되었습니다. 창을 닫고 다시 여세요.': [
     'The project has changed. Close this window and open it again.',
     'プロジェクトが変更されました。ウィンドウを閉じて、もう一度開いてください。',

@@ -1,5 +1,6 @@
 /** What is painted away in the dialog is missing from the exported frame, and nothing else. */
 import { beforeAll, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
@@ -264,4 +265,23 @@ test('a cancelled stroke leaves nothing, a wrong size starts none, and another p
   ]);
   find('brushMaskCancel').click();
   expect(layer('a').brushMask).toBeUndefined();
+});
+
+test('Escape asks before it drops what was painted', async () => {
+  open('picture');
+  await openDialog();
+  const pressEscape = () => userEvent.keyboard('{Escape}');
+  const question = () => document.querySelector<HTMLDialogElement>('dialog[open]:not(#brushMaskDialog)');
+  await stroke([[0.2, 0.2]]);
+  await pressEscape();
+  expect(question()!.textContent).toContain('버리기');
+  await pressEscape();
+  expect([question(), dialog().open]).toEqual([null, true]);
+  await pressEscape();
+  question()!.querySelector<HTMLElement>('.main')!.click();
+  await vi.waitFor(() => expect(dialog().open).toBe(false));
+
+  await openDialog();
+  await pressEscape();
+  expect([question(), dialog().open]).toEqual([null, false]);
 });

@@ -6,6 +6,7 @@ import { normalizeBrushMask } from '#core/effects/looks/mask.ts';
 import { t } from '#core/language/i18n.ts';
 import type { BrushStroke, PicturePoint } from '#core/records/effects.ts';
 import type { Layer, Rect, Size } from '#core/records/project.ts';
+import { askConsent } from '../../kit/ask-choice.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { type Drag, startDrag } from '../../kit/drag.ts';
@@ -184,6 +185,12 @@ export function installBrushMaskEditor(): void {
     recordEdit();
   }
 
+  /** Escape means many things: one press too many must not cost what took minutes to paint. */
+  async function leave(): Promise<void> {
+    const text = t('칠한 내용을 적용하지 않고 닫을까요? 닫으면 사라집니다.');
+    if (await askConsent({ text }, t('버리기'))) dialog.close();
+  }
+
   function close(): void {
     stroke?.end();
     cancelAnimationFrame(repaint);
@@ -206,6 +213,10 @@ export function installBrushMaskEditor(): void {
   onDialogClosed(dialog, close);
   dialog.addEventListener('keydown', (event) => {
     event.stopPropagation();
+    if (event.key === 'Escape' && edited?.painting.canUndo) {
+      event.preventDefault();
+      void leave();
+    }
     if (!event.ctrlKey && !event.metaKey) return;
     const key = letterKey(event);
     if (key !== 'z' && key !== 'y') return;

@@ -507,6 +507,11 @@ test('what is edited while earlier work waits for an answer, and during playback
   expect(found.sort()).toEqual(['0초 ~ 1.5초 · 1.5초', made].sort());
 });
 
+async function discard(page: Page): Promise<void> {
+  await page.click('#restoreNo');
+  await page.click('dialog[open] .main');
+}
+
 test('who discards earlier work is offered what else is left, and told of a new start only where there is one', async () => {
   const context = await editor.newContext();
   for (const frame of [45, 60]) {
@@ -517,22 +522,25 @@ test('who discards earlier work is offered what else is left, and told of a new 
   }
   const page = await editor.open({}, context);
   await page.click('#restoreNo');
+  await page.keyboard.press('Escape');
+  expect(await page.locator('#restoreBanner').isVisible()).toBe(true);
+  await discard(page);
   await says(page, '백업을 버렸습니다.');
   // As the second press of a double click.
   await page.hover('#restoreNo');
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
-  expect(await page.locator('#restoreBanner').isVisible()).toBe(true);
+  expect(await page.locator('dialog[open]').count()).toBe(0);
   await endOutputAt(page, 30);
   await page.locator('#status').evaluate((line) => line.replaceChildren());
-  await page.click('#restoreNo');
+  await discard(page);
   await says(page, '백업을 버렸습니다.');
   expect(await page.locator('#restoreBanner').isVisible()).toBe(false);
 
   await backedUp(page);
   await crash(page);
   const last = await editor.open({}, context);
-  await last.click('#restoreNo');
+  await discard(last);
   await says(last, '백업을 버리고 새로 시작합니다.');
 });
 

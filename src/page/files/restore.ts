@@ -7,6 +7,7 @@ import { damageNote, salvageProject } from '#core/document/salvage.ts';
 import { dateLocale, t } from '#core/language/i18n.ts';
 import { holdingMedia } from '#core/media/media-holds.ts';
 import type { Project } from '#core/records/project.ts';
+import { askConsent } from '../kit/ask-choice.ts';
 import { control } from '../kit/elements.ts';
 import { goneFile } from '../media/known-file.ts';
 import { dirty, markSaved } from '../session/history/history.ts';
@@ -198,7 +199,7 @@ function ask(record: FoundBackup): void {
       no.disabled = false;
     }
   });
-  no.onclick = onPress(discard);
+  no.onclick = onPress(() => discard(name));
 }
 
 async function restore(record: FoundBackup, isWanted: () => boolean): Promise<void> {
@@ -222,7 +223,13 @@ function onPress(answer: () => Promise<void>): (event: MouseEvent) => void {
   };
 }
 
-async function discard(): Promise<void> {
+async function discard(name: string): Promise<void> {
+  const isMeant = await askConsent(
+    { text: t('"{0}" 작업을 버릴까요? 되돌릴 수 없습니다.', name) },
+    t('버리기'),
+  );
+  // The tab that has made it may have taken it back by the time of the answer.
+  if (!isMeant || !isRestoreOffered()) return;
   control('restoreBanner').hidden = true;
   // What can't be deleted now is offered again.
   await dropFound().catch(() => {});

@@ -289,6 +289,10 @@ export const files: Texts = {
     'Discarded the backup. You start afresh.',
     'バックアップを破棄して、新しく始めます。',
   ],
+  '"{0}" 작업을 버릴까요? 되돌릴 수 없습니다.': [
+    'Discard “{0}”? This cannot be undone.',
+    '「{0}」を破棄しますか？元に戻すことはできません。',
+  ],
   '백업을 버렸습니다.': ['Discarded the backup.', 'バックアップを破棄しました。'],
   '{0}은(는) 이미 열려 있습니다.': ['{0} is open already.', '{0}はすでに開いています。'],
   '편집기를 다 불러오지 못했습니다. 인터넷 연결을 확인한 뒤 다시 불러오세요.': [

@@ -4,6 +4,7 @@ import { reshaped } from '#core/edits/reshape-clip.ts';
 import { graphicSources, normalizeGraphicPaint } from '#core/graphics/graphic-paint.ts';
 import { patchShape, vertexCount } from '#core/graphics/shape/shapes.ts';
 import { normalizeSurfaceStyle } from '#core/graphics/surface-style.ts';
+import { t } from '#core/language/i18n.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
 import { canvasImage, prepareCanvasImages } from '../../draw/canvas-images.ts';
@@ -46,7 +47,8 @@ const queue = createChangeQueue<ShapeChange>({
     const { ids, patch, isGiven } = change;
     const clips = ids.flatMap((id) => clipById(id) ?? []);
     const unchanged = clips.filter(({ id, shape }) => shape && sameJson(shape, bases.get(id)));
-    if (!unchanged.length) return;
+    if (!clips.length) return;
+    if (!unchanged.length) throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
     // A value that is given may have been live already.
     if (Object.keys(patch).length) {
       for (const clip of unchanged) {

@@ -206,7 +206,7 @@ test('an arrow can become a rectangle, but nothing else a contour', () => {
   expect([shape().type, shape().endArrow, contour.disabled]).toEqual(['rectangle', undefined, true]);
 });
 
-test('a change that waits for a picture goes when something else has changed the shape meanwhile', async () => {
+test('a change that waits for a picture goes when something else has changed the shape meanwhile, and says so', async () => {
   async function picture(width: number): Promise<string> {
     const canvas = new OffscreenCanvas(width, 2);
     canvas.getContext('2d');
@@ -224,4 +224,5 @@ test('a change that waits for a picture goes when something else has changed the
   layer('s').shape = patchShape(shape(), { fill: '#ff0000' });
   await late;
   expect([shape().fill, shape().paint]).toEqual(['#ff0000', undefined]);
+  expect(messages.at(-1)).toBe('작업이 변경되었습니다. 다시 시도하세요.');
 });

@@ -66,7 +66,8 @@ const WARPS: readonly TextRecord['warp'][] = [
   'fan',
   'slant',
 ];
-const LONGEST_CONTENT = 10000;
+/** UTF-16 units. */
+export const LONGEST_CONTENT = 10000;
 const MOST_RUNS = 10000;
 
 const RANGES = [

@@ -2,7 +2,7 @@ import fontAddress from '@fontsource/do-hyeon/files/do-hyeon-latin-400-normal.wo
 import { beforeAll, expect, test } from 'vitest';
 import { normalizeText, normalizeTextLabel } from '#core/graphics/text/text.ts';
 import { registerMedia } from '#core/media/media-store.ts';
-import type { TextBox } from '#core/records/graphics.ts';
+import type { TextBox, TextRecord } from '#core/records/graphics.ts';
 import { applyStep, commit, commitNow } from '../../session/history/history.ts';
 import { snapshot } from '../../session/history/snapshot.ts';
 import { selectAlone } from '../../session/selection.ts';
@@ -115,6 +115,15 @@ test('a text is called by its words, unless an agent has named it', async () => 
   const ids = ['a', 'b'];
   await changeTexts({ ids, build: (text) => normalizeText({ ...text, content: `${text.content} more` }) });
   expect(ids.map((id) => layer(id).name)).toEqual(['One more', 'Lower third']);
+});
+
+test('words that are typed stay, also where their picture has no room for all of them', async () => {
+  openProject([title('a', 'One')]);
+  const content = `${'Line\n'.repeat(99)}end`;
+  const change = { ids: ['a'], build: (text: TextRecord) => normalizeText({ ...text, content }) };
+  expect(await changeTexts(change)).toBe(false);
+  expect(await changeTexts({ ...change, isTyped: true })).toBe(true);
+  expect([commit(), layer('a').text!.content]).toEqual([true, content]);
 });
 
 test('a copy that is made while a font or picture loads gets it, too', async () => {

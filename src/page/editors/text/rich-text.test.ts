@@ -114,3 +114,9 @@ test('undo goes back a hundred states at most, and never before the first', () =
   text.redo();
   expect(text.words.content).toBe('yxx');
 });
+
+test('of words that a text has no room for its beginning stays, in whole characters', () => {
+  const text = textOf('end');
+  text.insert(`${'x'.repeat(9996)}😀y`, caret(0));
+  expect([text.words.content.length, text.words.content.slice(-4)]).toEqual([9999, 'xend']);
+});

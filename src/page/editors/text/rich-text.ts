@@ -3,7 +3,8 @@
  * Knows nothing of the page: rich-text-box.ts shows it and reads keys and input methods.
  */
 import { clone } from '#core/base/clone.ts';
-import { RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
+import { textStart } from '#core/base/text-start.ts';
+import { LONGEST_CONTENT, RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
 import {
   applyParagraphAlignment,
   applyTextRange,
@@ -37,7 +38,7 @@ export interface RichText {
   /** The alignment of the paragraph where the selection begins. */
   typingAlign(): TextAlign;
   paragraphs(): Paragraph[];
-  /** Puts words in the place of the selection, or of other ones. */
+  /** Puts words in the place of the selection, or of other ones, as far as a text has room for them. */
   insert(text: string, place?: Selection): void;
   /**
    * Styles the selected characters. Without any, the next ones that are typed get the style, or all characters with
@@ -171,7 +172,8 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
     paragraphs: () => paragraphsOf(words, base),
     insert(text, place = selection) {
       const from = selection;
-      replace(place, text);
+      const room = LONGEST_CONTENT - words.content.length + place.end - place.start;
+      replace(place, textStart(text, room));
       record(from);
     },
     style(patch, { wholeIfCollapsed = false } = {}) {

@@ -14,7 +14,7 @@ import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { textTargets } from './edited-text.ts';
 import { isBusy, runAlone } from './long-job.ts';
-import { changeTexts, outgrowsBox } from './text-changes.ts';
+import { changeTexts, isCutShort } from './text-changes.ts';
 import { showTextError } from './text-error.ts';
 
 const KEY = 'vimbrel.text-share';
@@ -122,7 +122,7 @@ async function share(leadId: string | undefined): Promise<void> {
   });
   if (!isShared) return;
   commitNow();
-  const { length: cutOff } = siblings.filter(({ id }) => outgrowsBox(clipById(id)!.text!));
+  const { length: cutOff } = siblings.filter(({ id }) => isCutShort(clipById(id)!.text!));
   status(
     [
       t('같은 트랙의 텍스트 박스 {0}개에 적용했습니다. 실행 취소로 되돌릴 수 있습니다.', siblings.length),

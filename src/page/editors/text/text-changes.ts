@@ -29,6 +29,8 @@ export interface TextChange {
   build(text: TextRecord, clip: Layer): TextRecord;
   /** More that changes with the text, given the clip as it is by then with its new picture's size. */
   also?(clip: Layer): Partial<Layer>;
+  /** Words that somebody types stay, also where their picture has no room for all of them. */
+  readonly isTyped?: boolean;
 }
 
 interface WaitingChange extends TextChange {
@@ -90,7 +92,10 @@ function changedTexts({ ids, build, known }: WaitingChange): { clip: Layer; text
 
 function makeLive(change: WaitingChange): void {
   const drawn = changedTexts(change).flatMap(({ clip, text }) => {
-    const fresh = { ...clip, ...redrawnText(clip, text, pictureSize(clip, text)) };
+    const { width, height } = change.isTyped
+      ? layoutText(text, session.state.width)
+      : pictureSize(clip, text);
+    const fresh = { ...clip, ...redrawnText(clip, text, { width, height }) };
     const more = change.also?.(fresh);
     const isSame = !more && JSON.stringify(text) === JSON.stringify(clip.text);
     return isSame ? [] : [{ clip, changed: { ...fresh, ...more } }];
@@ -110,9 +115,9 @@ export function pictureSize(clip: Layer, text: TextRecord): Size {
   return { width, height };
 }
 
-/** Whether a part of the words has no room in the text's box, so that nobody sees it. */
-export function outgrowsBox(text: TextRecord): boolean {
-  return text.box !== null && layoutText(text, session.state.width).overflow === true;
+/** Whether a part of the words has no room in the text's box or picture, so that nobody sees it. */
+export function isCutShort(text: TextRecord): boolean {
+  return layoutText(text, session.state.width).overflow === true;
 }
 
 /** What changes in a clip with its text. The glyphs stay where and as large as they are on the canvas. */

@@ -13,7 +13,7 @@ import { editedText, leadText, relookTexts, restyleTexts, textTargets } from './
 import { installFontList, showFonts } from './font-list.ts';
 import { motionFields } from './motion-fields.ts';
 import { forgetOutline, styleFields } from './style-fields.ts';
-import { outgrowsBox } from './text-changes.ts';
+import { isCutShort } from './text-changes.ts';
 import { clearTextError, showTextError } from './text-error.ts';
 import { typedText } from './typing.ts';
 
@@ -83,8 +83,10 @@ function showHints(text: TextRecord): void {
     },
     textRangeClear: { hidden: !typedText() && !textTargets().some((clip) => clip.text!.runs.length) },
     textBoxStatus: {
-      hidden: !outgrowsBox(text),
-      text: t('문구가 박스를 넘칩니다. 박스를 키우거나 글자 크기를 줄이세요.'),
+      hidden: !isCutShort(text),
+      text: text.box
+        ? t('문구가 박스를 넘칩니다. 박스를 키우거나 글자 크기를 줄이세요.')
+        : t('텍스트가 너무 큽니다. 문구를 나누거나 글자 크기를 줄이세요.'),
     },
     textLabelOptions: { hidden: !text.label },
     textRevealOptions: { hidden: !isRevealed },

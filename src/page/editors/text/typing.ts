@@ -150,7 +150,11 @@ function takeWords(words: Words): void {
   followCaret(typing.element);
   if (!words.content.trim()) return;
   typing.live = words;
-  void changeTexts({ ids: [typing.id], build: (text) => normalizeText({ ...text, ...words }) });
+  void changeTexts({
+    ids: [typing.id],
+    isTyped: true,
+    build: (text) => normalizeText({ ...text, ...words }),
+  });
 }
 
 /**
@@ -188,6 +192,7 @@ export async function endTyping(): Promise<void> {
   const kept = words.content.trim() ? words : before;
   await changeTexts({
     ids: [id],
+    isTyped: true,
     build(text) {
       const typed = { ...text, ...kept };
       // A counting number keeps to the side that the whole text names.

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { middleOfFrame, nearestFrame, timeRange } from '#core/clips/time-span.ts';
-import { GROUP_SOURCE, groupWindow } from '#core/document/group-model.ts';
+import { GROUP_SOURCE, groupWindow, playedSpan } from '#core/document/group-model.ts';
 import { foundWith, savable } from '#core/document/testing.ts';
 import type { VideoPatch } from '#core/edits/change-video.ts';
 import { playedVideo } from '#core/edits/groups/cut-away.ts';
@@ -344,14 +344,32 @@ test.each<[string, VideoPatch, object]>([
   expect(layer(id).video).toMatchObject(patch);
 });
 
-test('the silent sound of a film that runs backwards has the start and end that a trimmed group shows of that', () => {
+test.each<[string, () => void]>([
+  [
+    'a trimmed group shows of that',
+    () => {
+      layer('one').timing = { start: 0, end: 1 };
+      recordEdit();
+    },
+  ],
+  [
+    'its first part has once both are cut',
+    () => {
+      for (const id of ['one-film', 'one-sound']) {
+        select(id);
+        session.frame = FPS;
+        splitAtPlayhead();
+      }
+    },
+  ],
+])('the silent sound of a film that runs backwards has the start and end that %s', (_, cut) => {
   const shown = () => ['one-film', 'one-sound'].map((id) => playedVideo(session.state, layer(id)));
   for (const id of ['one-film', 'one-sound']) {
     openProject(placed('one', 0, 4, film));
+    session.expandedGroups.add('one');
     changeLiveVideo('one-film', { reverse: true });
     recordEdit();
-    layer('one').timing = { start: 0, end: 1 };
-    recordEdit();
+    cut();
     expect(shown()).toMatchObject([
       { start: 3, end: 4 },
       { start: 3, end: 4 },
@@ -362,7 +380,7 @@ test('the silent sound of a film that runs backwards has the start and end that 
       { start: 3, end: 3.5 },
       { start: 3, end: 3.5 },
     ]);
-    expect(layer('one').timing).toEqual({ start: 0, end: 0.5 });
+    expect(playedSpan(session.state, layer(id), 10)).toEqual({ start: 0, end: 0.5 });
   }
 });
 

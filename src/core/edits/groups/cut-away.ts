@@ -4,7 +4,9 @@
  */
 import { clone } from '../../base/clone.ts';
 import { newId } from '../../base/ids.ts';
+import { clipEnd, clipStart } from '../../clips/clips.ts';
 import { beginLater, shownVideo } from '../../clips/content.ts';
+import { partnersOf } from '../../clips/own-sounds.ts';
 import { normalizeVideo, playedStretch } from '../../clips/playback.ts';
 import {
   clipSpan,
@@ -16,6 +18,7 @@ import {
   timeRange,
 } from '../../clips/time-span.ts';
 import { groupWindow, isGroup } from '../../document/group-model.ts';
+import { isSameFile } from '../../media/media-store.ts';
 import type { Layer, Project, VideoSettings } from '../../records/project.ts';
 import { sliceSound, sliceVideo } from '../clip-cuts.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
@@ -101,13 +104,28 @@ export function playedPart(project: Project, clip: Layer): Layer {
   return isWhole ? clip : partOf(clip, whole, shared, project.fps);
 }
 
+/** The film for which a sound is silent, since that runs backwards. */
+export function silencingFilm({ layers }: Project, sound: Layer): Layer | undefined {
+  if (!sound.video?.silenced) return undefined;
+  const partners = new Set(partnersOf(layers, sound, isSameFile));
+  return layers.find((film) => partners.has(film.id) && film.video?.reverse && isAsLong(film, sound));
+}
+
+/** Whether two clips begin and end together. */
+export function isAsLong(one: Layer, other: Layer): boolean {
+  return (
+    Math.abs(clipStart(one) - clipStart(other)) + Math.abs(clipEnd(one) - clipEnd(other)) < 2 * SAME_TIME
+  );
+}
+
 /** How a film or sound plays its source: only what is seen or heard of that, where its group was cut. */
 export function playedVideo(project: Project, clip: Layer): VideoSettings {
   const video = shownVideo(clip, project.fps);
-  if (video.loop || video.freeze !== undefined) return video;
-  // A sound is silenced while its film runs backwards, and is cut off as that is.
-  const cut = video.silenced ? { ...clip, video: { ...video, reverse: true as const } } : clip;
-  const { start, end } = shownVideo(playedPart(project, cut), project.fps);
+  const film = silencingFilm(project, clip);
+  if (!film && (video.loop || video.freeze !== undefined)) return video;
+  const { start, end } = film
+    ? playedVideo(project, film)
+    : shownVideo(playedPart(project, clip), project.fps);
   return { ...video, start, end };
 }
 

@@ -95,7 +95,7 @@ type Held = readonly ReadonlyMap<string, readonly Layer[]>[];
 
 const heldIn = (sides: Sides): Held => sides.map(({ layers }) => clipsByGroup(layers));
 
-/** The groups in which both sides have changed places, the outer ones first. */
+/** The groups in which both sides have changed places, the outer ones first. A single clip is joined by itself. */
 function groupsOfBoth(sides: Sides): string[] {
   const [base] = sides;
   const before = byId(base.layers);
@@ -106,9 +106,12 @@ function groupsOfBoth(sides: Sides): string[] {
       return !old || !isUnmoved(old, clip);
     };
     const changed = [...side.layers.filter(isChanged), ...base.layers.filter(({ id }) => !now.has(id))];
-    return new Set(changed.flatMap(({ groupId }) => groupId ?? []));
+    return listsBy(changed, ({ groupId }) => groupId);
   });
-  const isShared = (clip: Layer) => isGroup(clip) && mine!.has(clip.id) && theirs!.has(clip.id);
+  const isShared = (clip: Layer) => {
+    const [own, others] = [mine!.get(clip.id), theirs!.get(clip.id)];
+    return isGroup(clip) && own && others && new Set([...own, ...others].map(({ id }) => id)).size > 1;
+  };
   return levelsOf(base, base.layers.filter(isShared)).flatMap((level) => level.map(({ id }) => id));
 }
 

@@ -249,14 +249,21 @@ export function partsInTwins([base, ...sides]: Sides): string[] {
     const [own, left] = clipsById([side, other]);
     const gone = base.layers.flatMap(({ id }) => (left.has(id) ? [] : (own.get(id) ?? [])));
     const families = listsBy(gone.length ? side.layers : [], familyOf);
+    // A long recording may have a thousand parts.
+    const copies = [base, side].map((project) => ({ project, clips: byId(project.layers) }));
+    const works = new Map<Layer, readonly string[]>();
+    const workOf = (clip: Layer) => {
+      if (!works.has(clip)) works.set(clip, workOn(clip, copies));
+      return works.get(clip)!;
+    };
     return gone.flatMap((part) => {
       // A part may have been put into another one.
       const around = groupAncestors(side, part);
       const isTwin = (clip: Layer) => clip !== part && left.has(clip.id) && !around.includes(clip);
       const twins = families.get(familyOf(part))!.filter(isTwin);
-      const work = twins.length ? workOn(part, base, side) : [];
+      const work = twins.length ? workOf(part) : [];
       const isInTwin = twins.some((twin) => {
-        const same = new Set(workOn(twin, base, side));
+        const same = new Set(workOf(twin));
         return work.every((one) => same.has(one));
       });
       return isInTwin ? [part.id] : [];
@@ -265,16 +272,15 @@ export function partsInTwins([base, ...sides]: Sides): string[] {
 }
 
 /** What one side has changed in a part and in all that it holds, as texts to compare with what it has changed in another part. */
-function workOn(part: Layer, base: Project, side: Project): string[] {
-  const before = byId(base.layers);
+function workOn(part: Layer, [base, side]: readonly Copy[]): string[] {
+  const before = base!.clips;
   const was = before.get(part.id);
   // At another speed each part gets shorter by another time, and moves with those before it.
   const isFaster = was !== undefined && speedOf(was) !== speedOf(part);
-  const lookIn = (project: Project) => {
-    const clips = byId(project.layers);
-    const whole = clips.get(part.id);
+  const lookIn = (copy: Copy) => {
+    const whole = copy.clips.get(part.id);
     return Object.fromEntries(
-      [...(whole ? [whole] : []), ...heldBy(part.id, { project, clips })].map((clip) => {
+      [...(whole ? [whole] : []), ...heldBy(part.id, copy)].map((clip) => {
         const { id: _, trackId: __, groupId: ___, partOf: ____, effects = [], ...look } = clip;
         const { timing: _____, groupOrigin: ______, ...rest } = look;
         const old = before.get(clip.id);
@@ -287,7 +293,7 @@ function workOn(part: Layer, base: Project, side: Project): string[] {
       }),
     );
   };
-  return differences(lookIn(base), lookIn(side)).map((difference) => JSON.stringify(difference));
+  return differences(lookIn(base!), lookIn(side!)).map((difference) => JSON.stringify(difference));
 }
 
 /** Gives clips back to the side that deleted them, as they were, with what they held and their tracks. */

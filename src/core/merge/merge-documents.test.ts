@@ -250,6 +250,16 @@ test('an agent’s short document in which a clip has taken the place of another
   expect(project!.layers.map(({ id }) => id).sort()).toEqual(['intro', 'new']);
 });
 
+test('an effect stays as an agent has written it, by the seconds of its clip, where the other side puts an intro', () => {
+  const base = edited(film());
+  const written = { id: 'turn', at: 1, duration: 2, effect: { preset: 'rotate' } };
+  const remote = clone(base);
+  Object.assign(clipOf(remote, 'next'), { effects: [written] });
+  const { project, conflicts } = mergeFilms(base, edited(base, intro), remote);
+  expect(conflicts).toEqual([]);
+  expect(clipOf(project, 'next')).toMatchObject({ timing: { start: 6 }, effects: [written] });
+});
+
 test('what follows two deleted clips of one time stays where it is while the person keeps those', () => {
   const base = edited(film(), add('twin', 0, 4), add('late', 8, 10));
   const trimmed = edited(base, trimEnd('film', 3), trimEnd('twin', 3), move('next', -1));

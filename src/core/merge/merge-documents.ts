@@ -46,6 +46,7 @@ import { dropCovered, showUncovered } from './groups/uncovered-clips.ts';
 import { areOneSided, joinValues } from './joined-values.ts';
 import { type KeptClip, withNotes } from './kept-clips.ts';
 import { listedOnce } from './listed-once.ts';
+import { mergeNewClips } from './new-clips.ts';
 import { shareFollowing } from './places/followed-ends.ts';
 import { nameApart, replayFilms } from './places/replayed-groups.ts';
 import { returnSounds, sharePartings } from './returned-sounds.ts';
@@ -94,12 +95,12 @@ export function mergeDocuments<T>(
 export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
   if (areOneSided(base, local, remote) || !isFilm(base) || !isFilm(local) || !isFilm(remote))
     return mergeProject(base, local, remote);
-  const sides: Sides = [base, local, remote];
-  return (mergeLooks(sides) ?? mergeEdits(...sides)) as Merged<T & Project>;
+  const sides: Sides = listedOnce<Project>(base, local, remote);
+  return (mergeLooks(sides) ?? mergeNewClips(sides) ?? mergeEdits(...sides)) as Merged<T & Project>;
 }
 
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
-  const sides = listedOnce(base, local, remote).map(wholeCopy) as unknown as Sides;
+  const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
   const conflicts: Conflict[] = [];
   shareNames(sides);
   nameGroupsApart(sides);

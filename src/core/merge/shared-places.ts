@@ -7,11 +7,7 @@ import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
 export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
   const [base, local, remote] = sides;
-  // The timeline grows with what lies on it.
-  const lengths = sides.map((side) => side.durationInFrames);
-  if (lengths[1] !== lengths[0] && lengths[2] !== lengths[0]) {
-    for (const side of sides) side.durationInFrames = Math.max(lengths[1]!, lengths[2]!);
-  }
+  shareLengths(sides);
   renameMarkers(base, local, remote);
   for (const [side, other] of bothWays([local, remote])) showTracks(base, side, other);
   const [before, theirs] = clipsById([base, remote]);
@@ -28,6 +24,13 @@ export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
     else if (areGroups && isFreed(old, clip, mine)) takePlace(clip, other);
     else sharePlace([old, clip, other], known, conflicts);
   }
+}
+
+/** The timeline grows with what lies on it. */
+export function shareLengths(sides: Sides): void {
+  const [base, local, remote] = sides.map((side) => side.durationInFrames) as [number, number, number];
+  if (local === base || remote === base) return;
+  for (const side of sides) side.durationInFrames = Math.max(local, remote);
 }
 
 /**

@@ -54,12 +54,12 @@ export function inDocument(conflict: Conflict, project: Project, sides: Sides): 
   return [conflictAt(path, { base, local, remote })];
 }
 
-/** Whether nobody has chosen a name: programs number tracks, or call them after what lies first on them. */
+/** Whether nobody has chosen a name: programs number tracks, or call them after what lay first on them. */
 function isMadeUp({ path: [list, id, field] }: Conflict, [, ...sides]: Sides): boolean {
   if (field !== 'name' || list !== 'tracks') return field === 'autoName';
   return sides.every(({ tracks, layers }) => {
     const { name, autoName } = tracks!.find((track) => track.id === id)!;
-    return autoName || layers.some((clip) => clipTrackId(clip) === id && isCalled(clip, name));
+    return autoName || layers.some((clip) => isCalled(clip, name));
   });
 }
 

@@ -29,6 +29,17 @@ testMerges([
     ],
   },
   {
+    name: 'nobody has to choose what a track is called on which the rest of a talk lay in a group with its sound',
+    layers: [talk],
+    local: [
+      person('cut', { clip: 'talk', at: 1.6, part: 'rest' }),
+      person('group', { clips: ['talk-audio', 'rest'], id: 'group' }),
+      person('leave', { clip: 'rest' }),
+    ],
+    remote: [agent('insertFilm', { before: 'talk', id: 'new', length: 1.2 })],
+    form: 'opened',
+  },
+  {
     name: 'nobody has to choose what to export where the person has set that, and the agent trims the last group',
     layers: held,
     local: [person('output', { start: 0.4, end: 4.2 })],

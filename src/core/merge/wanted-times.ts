@@ -100,6 +100,8 @@ export function createWantedTimes(
     if (released.has(clip.id)) return [deltas[0], withoutRounding(deltas[1] / paceOn(clips[1]))];
     if (own[0]!.has(clip.id)) return deltas;
     const whole = wholes.get(familyOf(clip))!;
+    // Wherever each wants the whole, both have this part in one place.
+    if (whole[0] && whole[1] && isSameDelta(deltas[0], deltas[1])) return deltas;
     const mine = deltas[0];
     // Where both have moved the whole, it is where the person wants it.
     const theirs = deltas[1] - (whole[0] && whole[1]);

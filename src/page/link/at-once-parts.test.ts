@@ -25,6 +25,17 @@ const teaser = {
 
 testMerges([
   {
+    name: 'the rest of a film lies behind its new still though the agent has also moved that, and the person all as far',
+    layers: [film],
+    local: [person('move', { clip: 'film', by: 1.2 })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 6.933333, duration: 1, id: 'hold' }),
+      agent('moveSome', { clips: ['film', 'film-hold'], by: 1.2 }),
+      agent('insert', { before: 'film', id: 'new', length: 1.2 }),
+    ],
+    form: 'rewritten',
+  },
+  {
     name: 'what follows a film lies behind its still where the agent ends it just there, and the person freezes it',
     layers: [film, next],
     local: [person('freeze', { clip: 'film', at: 7, duration: 1, id: 'hold' })],

@@ -78,6 +78,9 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     const some = [others, alone, old].filter((left) => left.length && left.length < clips.length);
     // All of a group moves with its only film.
     const home = clip && clipIn(before, clip)?.groupId;
+    // Where the whole film has moved, a sound may have been named, too, that only went along with its film.
+    const all = before.layers.flatMap((one) => (!one.groupId && clipIn(own, one.id) ? one.id : []));
+    const isWhole = all.every((one) => isSame(deltaOf(one, before, own)!, work.args.by));
     // Of two neighbours that change places, either may have gone past the other one.
     const [first, last] = clips;
     const passing = { ...work, kind: 'reorder', args: { clip: last, before: first } };
@@ -87,6 +90,9 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
       ...(work.kind === 'swap' ? likeOrder(passing, before) : []),
       ...some.map((left) => [{ ...work, args: { ...work.args, clips: left } }]),
       ...(home ? [[{ ...work, args: { ...work.args, clip: home } }]] : []),
+      ...(isWhole
+        ? [[{ ...work, kind: 'moveSome', byAgent: false, args: { ...work.args, clips: all } }]]
+        : []),
     ];
   }
   // Another file begins there with its first picture, as if the clip had been moved, and its effects back.
@@ -134,8 +140,15 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
       ...likeFilled(there, before, own),
     ];
   }
-  if (work.kind === 'duplicate')
-    return [[work], ...likeBehind(work, before, own), ...likeFilled(work, before, own)];
+  if (work.kind === 'duplicate') {
+    const there = { ...work, args: { ...work.args, start: now, end: end + now! - start } };
+    return [
+      [work],
+      ...likeBehind(work, before, own),
+      ...(now === undefined || now === start ? [] : [[there]]),
+      ...likeFilled(work, before, own),
+    ];
+  }
   if (work.kind === 'group') {
     const members = own.layers.filter(({ groupId }) => groupId === id).map((member) => member.id);
     return [[work], [{ ...work, args: { ...work.args, clips: members } }]];
@@ -151,6 +164,8 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
       ...likeBehind({ ...work, byAgent: true, args: { clip, ...place } }, before, own),
     ];
   }
+  // The editor turns what is seen of a film, and an agent all of its file: where that is seen, both are the same.
+  if (work.kind === 'reverse') return [[work], [{ ...work, byAgent: false }]];
   // A film that is faster with its whole group got so with that.
   if (work.kind === 'speed') {
     const home = clipIn(own, clip)?.groupId;
@@ -319,7 +334,8 @@ function likeRoom(work: Work, before: Project, own: Project): Work[][] {
   /** Others may have moved for one of another length that was trimmed, or by themselves if it has another place or length now, or a group. */
   const others = now ? [...moved].filter((delta) => delta > 0 && !isSame(delta, length)) : [];
   const hasRoom = [...moved].every((delta) => isSame(delta, length));
-  const isApart = now && !(hasRoom && now.start === at && isSame(left, length) && !groupId);
+  const isUsual = hasRoom && now?.start === at && isSame(left, length) && !groupId;
+  const isApart = now && (!follows.length || !isUsual);
   return [
     [work],
     ...(next ? [[{ ...work, kind: 'intro' }]] : []),
@@ -334,7 +350,7 @@ function likeRoom(work: Work, before: Project, own: Project): Work[][] {
     ...(isApart
       ? [
           [
-            byHand('moveSome', { clips: follows, by: length }),
+            ...(follows.length ? [byHand('moveSome', { clips: follows, by: length })] : []),
             byHand('newClip', { id, track: id, start: now.start, end: now.end }),
           ],
         ]

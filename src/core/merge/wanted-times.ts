@@ -1,7 +1,7 @@
 /** When a clip plays that either side has moved, trimmed or made faster: one side's times, or what comes of both. */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
-import { contentRate } from '../clips/content.ts';
+import { contentRate, contentStart } from '../clips/content.ts';
 import { isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
@@ -16,7 +16,9 @@ import {
   type Times,
   timesIn,
 } from './joined-times.ts';
+import { soundOf, soundsByFile } from './returned-sounds.ts';
 import { clipsById, type Sides, timedCopy } from './sides.ts';
+import { beginOf } from './sounds-in-step.ts';
 
 export interface Known {
   /** Those that take over from another clip since: that tells where they lie. */
@@ -46,6 +48,7 @@ export function createWantedTimes(
   const released = new Set(base.layers.flatMap((clip) => (isOut(clip) ? clip.id : [])));
   /** How far both sides have moved the clips that were cut since, before those get their times. */
   const wholes = new Map(parts.map(familyOf).map((id) => [id, deltasOf(id)]));
+  let sounds: ReturnType<typeof soundsByFile> | undefined;
   return wantedTimes;
 
   function wantedTimes(id: string): Layer | null {
@@ -75,7 +78,7 @@ export function createWantedTimes(
       const joined = joinTimes(times, {
         ...{ winner, delta, frame: 1 / base.fps },
         isInGroup: old.groupId !== undefined && !shared.has(old.groupId),
-        isSecond: regrouped.has(old.id) || !own[1]!.has(old.id),
+        isSecond: regrouped.has(old.id) || !own[1]!.has(old.id) || isTrimmedAlone(old),
       });
       // Drawn out to where it began before the other side has moved it, it would begin before the film. A group may still get shorter.
       const isEarly = !old.groupId && clipStart(joined.clip) < 0 && (winner === 2 || !isGroup(old));
@@ -89,6 +92,20 @@ export function createWantedTimes(
       conflicts.push(conflictAt(['layers', old.id, TIMES], values));
     }
     return joined.clip;
+  }
+
+  /**
+   * Whether the person has begun a film later, and not its sound, to which the other side has given its speed: at that it begins when the sound gets
+   * there.
+   */
+  function isTrimmedAlone(film: Layer): boolean {
+    const [, mine, theirs] = clips.map((known) => known.get(film.id)!);
+    if (!film.video || contentStart(mine!) <= contentStart(film)) return false;
+    sounds ??= soundsByFile(base);
+    const [was, own, other] = clips.map((known) => known.get(soundOf(film, sounds!)?.id ?? ''));
+    if (!was || !own || !other) return false;
+    const isInStep = isSameDelta(beginOf(own), beginOf(mine!)) && contentRate(other) === contentRate(theirs!);
+    return isInStep && contentStart(own) === contentStart(was);
   }
 
   /** How far each side wants a clip to move. What was cut off one goes along with that. */

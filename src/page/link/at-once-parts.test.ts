@@ -25,6 +25,16 @@ const teaser = {
 
 testMerges([
   {
+    name: 'a talk that one person makes slower is heard when it was, and in step with what the other one has left of its film',
+    layers: [
+      { ...talk, trackId: 'main' },
+      { ...next, timing: { start: 5, end: 8 } },
+    ],
+    local: [person('trim', { clip: 'talk', edge: 'start', to: 2.6 })],
+    remote: [otherPerson('speed', { clip: 'talk', speed: 0.5 })],
+    form: 'saved',
+  },
+  {
     name: 'the rest of a film lies behind its new still though the agent has also moved that, and the person all as far',
     layers: [film],
     local: [person('move', { clip: 'film', by: 1.2 })],

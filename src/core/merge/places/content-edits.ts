@@ -5,6 +5,7 @@ import { isSameDelta } from '../joined-times.ts';
 import {
   contentEnd,
   type Film,
+  gapBefore,
   gapBeforePart,
   type Place,
   partsBefore,
@@ -178,11 +179,35 @@ export function pack(id: string): Edit {
   };
 }
 
+interface Playing {
+  frame: number;
+  isFirst: boolean;
+  /** The sound that has got as fast with the film. */
+  sound: string | undefined;
+}
+
+/**
+ * How much later a clip of a film begins at another speed where the other side has trimmed it without its sound: when that gets there, if nothing
+ * else is in its way. `old` is the clip as it was.
+ */
+function lateAt(
+  rate: number,
+  [before, film]: Films,
+  [old, clip]: readonly [Place, Place],
+  sound: string,
+): number {
+  const [was, is] = [before, film].map((one) => one.piecesOf(sound)[0]);
+  if (clip.from < old.from + SLACK || !was || !is || !isSameDelta(was.from, is.from)) return 0;
+  const startAt = (speed: number) => timeAt({ ...is, rate: speed }, clip.from);
+  const late = startAt(rate) - clip.start;
+  return isSameDelta(startAt(old.rate), clip.start) && gapBefore(film, clip) > -late - SLACK ? late : 0;
+}
+
 /**
  * Lets a film play as fast as on one side. What follows on its track does so still. Where both have given it another speed, all lies as with
  * the person's, who `isFirst`.
  */
-export function play(like: Place, { frame, isFirst }: { frame: number; isFirst: boolean }): Edit {
+export function play(like: Place, { frame, isFirst, sound = '' }: Playing): Edit {
   const lengthOf = (piece: Place) => {
     const to = contentEnd(piece);
     // Other speeds end on whole frames.
@@ -193,7 +218,8 @@ export function play(like: Place, { frame, isFirst }: { frame: number; isFirst: 
   return (films) => {
     const [before, now] = films.map((film) => piecesOf(film, like.id).filter((place) => !place.isHeld));
     if (now!.some(({ loops }) => loops)) throw new Error('It lasts as long at any speed');
-    const { rate: old } = before![0]!;
+    const begun = { ...before![0]! };
+    const { rate: old } = begun;
     // Where both have given it the same one, it plays so already.
     const isDone = ({ rate }: Place) => !isSameDelta(rate, old) && isSameDelta(rate, like.rate);
     const isDisputed = now!.some((place) => !isSameDelta(place.rate, old) && !isDone(place));
@@ -208,9 +234,12 @@ export function play(like: Place, { frame, isFirst }: { frame: number; isFirst: 
           place.track === track &&
           place.start > (place.family === piece.family ? end : last) - SLACK;
         assertTogether(films, film, isFollowing);
+        const late = now!.length > 1 ? 0 : lateAt(like.rate, [films[0], film], [begun, piece], sound);
         piece.end = piece.start + lengthOf(piece);
         piece.rate = like.rate;
-        shift(film, piece.end - end, isFollowing);
+        shift(film, piece.end + late - end, isFollowing);
+        piece.start += late;
+        piece.end += late;
       }
     }
   };

@@ -208,7 +208,7 @@ export function shiftPlace(place: Place, delta: number): void {
 }
 
 /** The sounds in a film that play in step with one of some `films`. */
-export function soundsWith(films: readonly Place[], { places }: Film): ReadonlySet<Place> {
+export function soundsWith(films: readonly Place[], { places }: Pick<Film, 'places'>): ReadonlySet<Place> {
   const sounds = places.filter(({ heard }) => heard !== undefined);
   if (!sounds.length) return new Set();
   // Thousands may be of one file: they are told apart by when that would have begun.

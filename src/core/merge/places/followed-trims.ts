@@ -17,7 +17,8 @@ interface Trimmed {
   places: ReadonlyMap<string, Place>;
   /** The groups that are as long as what they hold: nothing follows their ends. */
   untrimmed: ReadonlySet<string>;
-  isFirst: boolean;
+  /** Whether the trim of a clip comes before what the other side has done to that. */
+  isFirst: (id: string) => boolean;
 }
 
 /**
@@ -89,7 +90,7 @@ export function alongsOf(
   const hasFilm = inPlace.some(({ was }) => was.heard === undefined);
   return changed.map(([id, change]) => {
     const one = inPlace.find(({ was }) => was.id === id);
-    if (!one) return trim(id, change, isFirst);
+    if (!one) return trim(id, change, isFirst(id));
     const isOwn = (track: string) => track === one.was.track;
     const isAlong = (track: string) => isOwn(track) || leaderOf({ track }, one) === one;
     // Who has drawn a clip back to where it began draws all that follows, too, but for a sound without its film.
@@ -97,8 +98,8 @@ export function alongsOf(
     const areAlong = isDrawn || (haveMoved ? behind(true).length : Math.max(own, all)) > 0;
     // What the other side has put behind the last clip of a track goes along with the end of that.
     const isLast = hasFilm && !behind(true).length && change.end > 0;
-    if (!areAlong && !isLast && !change.start) return trim(id, change, isFirst);
+    if (!areAlong && !isLast && !change.start) return trim(id, change, isFirst(id));
     const follows = areAlong ? (all >= own ? isAlong : isOwn) : (track: string) => isLast && isOwn(track);
-    return trimAlong(id, change, { isFirst, isAlong: follows, withSounds: !areAlong });
+    return trimAlong(id, change, { isFirst: isFirst(id), isAlong: follows, withSounds: !areAlong });
   });
 }

@@ -8,7 +8,16 @@ import { isSoundOf, unplaced } from '../shared-deletions.ts';
 import { byId, clipsById } from '../sides.ts';
 import { cut, hold, pause, play, trim } from './content-edits.ts';
 import { type History, historiesOf } from './film-histories.ts';
-import { contentEnd, copyOf, type Film, filmOf, type Place, SLACK } from './film-places.ts';
+import {
+  contentEnd,
+  copyOf,
+  type Film,
+  filmOf,
+  type Place,
+  playsWith,
+  SLACK,
+  soundsWith,
+} from './film-places.ts';
 import { contentEdges } from './followed-ends.ts';
 import { alongsOf } from './followed-trims.ts';
 import { areAlike, carry, type Edit, join, move, redo, take } from './place-edits.ts';
@@ -221,10 +230,15 @@ function stepsOf(
     if (start && isSameDelta(delta, -start)) slipped.add(id);
     if ((start || end) && !isFilled) trimmed.push([id, change]);
   }
+  const alone = first.isFirst ? trimmedAlone(old, changes) : new Set();
+  const isTrimFirst = (id: string) => first.isFirst && !alone.has(id);
   const isCarried = ({ id, track }: Place) => !homes.has(id) && (places.get(id)?.track ?? track) !== track;
   const carried = old.filter(isCarried);
   const isDrawn = ({ id, after }: Place) =>
     places.get(id)!.after !== after && changes.get(id)!.delta < -SLACK;
+  const paced = [...faster].map((id) => places.get(id)!);
+  const soundOf = (film: Place) =>
+    paced.length > MOST_EDITS ? undefined : paced.find((sound) => playsWith(sound, film))?.id;
   const carryHome = ({ id }: Place) => carry(id, places.get(id)!.track);
   return {
     moved,
@@ -232,18 +246,27 @@ function stepsOf(
     slipped,
     carried: carried.filter((place) => !isDrawn(place)).map(carryHome),
     drawn: carried.filter(isDrawn).map(carryHome),
-    trims: trimmed.map(([id, change]) => trim(id, change, first.isFirst)),
+    trims: trimmed.map(([id, change]) => trim(id, change, isTrimFirst(id))),
     alongs: alongsOf(trimmed, {
       // What was cut out of a clip has drawn nothing but the rest of that.
       old: pauses.every(Boolean) ? parted : old,
-      ...{ added, pauses, changes, places, untrimmed, isFirst: first.isFirst },
+      ...{ added, pauses, changes, places, untrimmed, isFirst: isTrimFirst },
     }),
     joins: [...homes].map((home) => join(home, changes.get(home[1])?.isFilled !== true)),
     others: [
-      ...[...faster].map((id) => play(places.get(id)!, first)),
+      ...paced.map((film) => play(film, { ...first, sound: soundOf(film) })),
       ...cuts.flatMap((one) => (one.still ? holdWithSounds(one, cuts) : [])),
     ],
   };
+}
+
+/** The films that were begun later, and play in step with their sounds, which weren't: at another speed they begin when those get there. */
+function trimmedAlone(old: readonly Place[], changes: ReadonlyMap<string, Change>): ReadonlySet<string> {
+  const left = old.filter(({ id }) => isSameDelta(changes.get(id)?.delta ?? 1, 0));
+  const films = left.filter(({ id, heard }) => heard === undefined && changes.get(id)!.start > 0);
+  if (!films.length) return new Set();
+  const sounds = [...soundsWith(films, { places: left.filter(({ id }) => !changes.get(id)!.start) })];
+  return new Set(films.flatMap((film) => (sounds.some((sound) => playsWith(sound, film)) ? film.id : [])));
 }
 
 /** A still of one side, with the sounds that pause with it. */

@@ -38,6 +38,20 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'takes stay one behind the other where the agent puts two new clips before the sound of one that the person has drawn back',
+    layers: [
+      takes[1]!,
+      { ...takes[2]!, timing: { start: 8, end: 10 }, video: { start: 30, end: 32 } },
+      { ...takes[3]!, timing: { start: 10, end: 14 } },
+    ],
+    local: [person('rippleRemove', { clip: 'take1' })],
+    remote: [
+      agent('insert', { id: 'new', before: 'take2-audio', length: 1.2 }),
+      agent('insert', { id: 'next', before: 'take2-audio', length: 2 }),
+    ],
+    form: 'opened',
+  },
+  {
     name: 'takes lie where an agent has exchanged two of them after a new clip had made room between those, though another agent reorders them',
     layers: [
       ...[

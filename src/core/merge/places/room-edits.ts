@@ -130,8 +130,8 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       const drawn = new Map<string, number>();
       for (const { id, start, hasMoved, isPushed, track, heard: source } of film.places) {
         if (hasMoved) moved.add(id);
-        const isDrawn = isPushed && start < old - SLACK && next.has(id);
-        if (isDrawn && isOwn(next.get(id)!)) drawn.set(track, start);
+        const isDrawn = isPushed && start < old - SLACK && followers.has(id);
+        if (isDrawn && (!next.has(id) || isOwn(next.get(id)!))) drawn.set(track, start);
         // Sounds may have stayed behind when their films were drawn back.
         const isSeen = source === undefined || !hasFilm;
         if (isSeen && followers.has(id)) last = Math.max(last, start);

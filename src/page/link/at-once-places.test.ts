@@ -38,6 +38,15 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a take that the person puts before the first one begins the film though they have made room for a new clip behind that',
+    layers: [...takes, title],
+    local: [
+      person('insert', { id: 'new', before: 'title', length: 1.2 }),
+      person('reorder', { clip: 'take3', before: 'take2' }),
+    ],
+    remote: [agent('reorder', { clip: 'take2', before: 'take0' })],
+  },
+  {
     name: 'takes stay one behind the other where the agent puts two new clips before the sound of one that the person has drawn back',
     layers: [
       takes[1]!,

@@ -145,7 +145,7 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         // What the other side has cut off a clip goes where that does.
         const hasMoved = place.hasMoved || moved.has(place.part);
         const whole = hasMoved ? undefined : (before.get(place.id) ?? before.get(place.part));
-        if (whole) return whole.start > old - SLACK;
+        if (whole && isSameDelta(whole.delta, place.delta)) return whole.start > old - SLACK;
         // What lay before them may lie between them since.
         const isBetween = earlier.has(place.part) && last > place.start + SLACK;
         const begin = Math.min(starts[index]!, drawn.get(place.track) ?? Infinity);

@@ -38,6 +38,19 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a new clip goes right before its take wherever that lies, though the sound of another one has begun there, too',
+    layers: [
+      { ...takes[0]!, timing: { start: 0, end: 3 }, video: { start: 10, end: 13 } },
+      { ...takes[1]!, timing: { start: 3, end: 6 }, video: { start: 20, end: 23 } },
+      { ...takes[2]!, timing: { start: 6, end: 10 } },
+    ],
+    local: [person('reorder', { clip: 'take2', before: 'take1' })],
+    remote: [
+      agent('speed', { clip: 'take0-audio', speed: 0.5 }),
+      agent('insert', { id: 'new', before: 'take2', length: 1.2 }),
+    ],
+  },
+  {
     name: 'a take that the person puts before the first one begins the film though they have made room for a new clip behind that',
     layers: [...takes, title],
     local: [

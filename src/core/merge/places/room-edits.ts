@@ -87,9 +87,9 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       const all = film.places.filter(({ id }) => next.has(id));
       // The other side may have left the sound of a film where that was.
       const onTrack = all.filter(({ track }) => track === room.track);
-      const found = onTrack.length ? onTrack : all;
-      const staying = found.filter(({ hasMoved, isPushed }) => !hasMoved || isPushed);
-      const left = staying.some(isOwn) ? staying.filter(isOwn) : staying;
+      const own = onTrack.length ? onTrack : all.filter(isOwn);
+      const found = own.length ? own : all;
+      const left = found.filter(({ hasMoved, isPushed }) => !hasMoved || isPushed);
       if (!found.length) throw new Error('What it was put before is gone');
       const isOver = ({ start, after }: Place) =>
         film.places.some(({ id, end }) => id === after && end > start + SLACK);

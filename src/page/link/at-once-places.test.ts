@@ -38,6 +38,16 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a new clip lies before its take where the person has stopped the one before that, and drawn back only the sound',
+    layers: takes.slice(0, 2),
+    local: [
+      person('rippleRemove', { clip: 'take0-audio' }),
+      person('freeze', { clip: 'take0', at: 13.733333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('insert', { id: 'new', before: 'take1-audio', length: 2 })],
+    form: 'live',
+  },
+  {
     name: 'a new clip goes right before its take wherever that lies, though the sound of another one has begun there, too',
     layers: [
       { ...takes[0]!, timing: { start: 0, end: 3 }, video: { start: 10, end: 13 } },

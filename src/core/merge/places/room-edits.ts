@@ -3,7 +3,7 @@
 import { isSameDelta } from '../joined-times.ts';
 import { byId } from '../sides.ts';
 import { contentEnd, type Place, SLACK, shiftPlace, soundsWith, timeAt } from './film-places.ts';
-import { type Edit, eachOf, type Films } from './place-edits.ts';
+import { type Edit, eachOf, type Films, haveStopped } from './place-edits.ts';
 
 /** Puts a clip into the film, unless both sides have taken it out of its group. */
 export const put =
@@ -109,7 +109,10 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       // Of a film and its sound the other side may have made one faster, with what was cut off it.
       if (begins.some((start) => isSameDelta(start, old))) return old;
       const shown = left.filter(({ heard }) => heard === undefined);
-      if (begins.length) return Math.min(...(shown.length ? shown.map(startOf) : begins));
+      const first = Math.min(...(shown.length ? shown.map(startOf) : begins));
+      // A still moves on nothing but the film, whose sound was drawn back.
+      const isHeldUp = haveStopped(films) && begins.some((start) => start < old);
+      if (begins.length) return isHeldUp ? Math.min(first, old) : first;
       // Where the other side has moved all of them, it comes before the first that it hasn't drawn back.
       const later = found.filter(({ start }) => start > old);
       // What that has taken out of one of them was pushed on with it.

@@ -38,6 +38,16 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a sound that the agent has drawn back makes no room for a new clip where the person has put its take first',
+    layers: takes.slice(0, 3),
+    local: [
+      person('insert', { id: 'new', before: 'take2', length: 1.2 }),
+      person('reorder', { clip: 'take1', before: 'take0' }),
+    ],
+    remote: [agent('rippleRemove', { clip: 'take1-audio' })],
+    form: 'opened',
+  },
+  {
     name: 'a new clip lies before its take where the person has stopped the one before that, and drawn back only the sound',
     layers: takes.slice(0, 2),
     local: [

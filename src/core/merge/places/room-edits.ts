@@ -122,6 +122,7 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         ? Math.min(...later.map(({ start }) => start))
         : Math.max(...found.map(({ start }) => start));
     });
+    const deltas = new Map(films[0].places.map(({ id, delta }) => [id, delta]));
     const earlier = new Set<string>();
     for (const { part, start } of films[0].places) if (start < old - SLACK) earlier.add(part);
     const unpaused = films[0] === films[1] ? new Map<Place, Place>() : unpausedIn(films);
@@ -131,9 +132,11 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       let last = -Infinity;
       /** Where those begin by now that were drawn back, by their tracks: what follows them there makes room, too. */
       const drawn = new Map<string, number>();
-      for (const { id, start, hasMoved, isPushed, track, heard: source } of film.places) {
+      for (const { id, start, hasMoved, isPushed, track, heard: source, delta } of film.places) {
         if (hasMoved) moved.add(id);
-        const isDrawn = isPushed && start < old - SLACK && followers.has(id);
+        // What has gone there with something else on this side alone makes no room.
+        const isAlong = isSameDelta(delta, deltas.get(id) ?? delta);
+        const isDrawn = isPushed && isAlong && start < old - SLACK && followers.has(id);
         if (isDrawn && (!next.has(id) || isOwn(next.get(id)!))) drawn.set(track, start);
         // Sounds may have stayed behind when their films were drawn back.
         const isSeen = source === undefined || !hasFilm;

@@ -38,6 +38,19 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a new clip stays between two takes though the person has put something before the one behind it, and before that another clip',
+    layers: [
+      { ...cards[1]!, timing: { start: 7, end: 9 } },
+      { ...cards[2]!, timing: { start: 9, end: 13 } },
+    ],
+    local: [
+      person('newClip', { id: 'new', track: 'main', start: 6, end: 7 }),
+      person('insert', { id: 'early', before: 'new', length: 1.2 }),
+    ],
+    remote: [agent('insert', { ...between, length: 1.2 })],
+    form: 'saved',
+  },
+  {
     name: 'a sound that the agent has drawn back makes no room for a new clip where the person has put its take first',
     layers: takes.slice(0, 3),
     local: [

@@ -286,7 +286,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
   const makes = areRoomsFirst
     ? rooms.map((room) => makeRoom(room, isFirst))
     : undoRooms(untrimmed, rooms, isFirst);
-  const early = earlySubtitles(plain, untrimmed, work.subtitles);
+  const early = earlyClips(plain, untrimmed, work.subtitles, rooms);
   const earlier = earlierEdits(told, work, history, { makes, untrimmed });
   const film = copyOf(parted);
   if (!redo([film, film], earlier)) return undefined;
@@ -385,12 +385,32 @@ function untrimmedFilm({ now, changes, homes }: ToldPlaces, trimsFirst: boolean)
   return film;
 }
 
-/** Where some subtitles have moved on for another clip, all were there before that. `unpushed` is the film without such clips. */
-function earlySubtitles(plain: readonly Place[], unpushed: Film, subtitles: ReadonlySet<string>): Place[] {
-  const laid = plain.filter(({ id }) => subtitles.has(id));
-  const places = laid.length ? byId(unpushed.places) : new Map<string, Place>();
+/**
+ * The new clips that were there before others made `rooms`: all subtitles where some have moved on for those, and what such a clip was put before,
+ * if that was nothing older. `unpushed` is the film without those that made room.
+ */
+function earlyClips(
+  plain: readonly Place[],
+  unpushed: Film,
+  subtitles: ReadonlySet<string>,
+  rooms: readonly Room[],
+): Place[] {
+  if (!rooms.length) return [];
+  const places = byId(unpushed.places);
+  const added = new Set(plain.map(({ id }) => id));
   const isPushed = ({ id, start }: Place) => !isSameDelta(places.get(id)!.start, start);
-  return laid.some(isPushed) ? laid.map(({ id }) => places.get(id)!) : [];
+  const isNext = (place: Place) =>
+    isPushed(place) &&
+    rooms.some(({ place: { end } }) => isSameDelta(end, place.start)) &&
+    unpushed.places.every(
+      ({ id, start }) => added.has(id) || !isSameDelta(start, places.get(place.id)!.start),
+    );
+  const laid = plain.filter(({ id }) => subtitles.has(id));
+  const early = [
+    ...(laid.some(isPushed) ? laid : []),
+    ...plain.filter((one) => !laid.includes(one) && isNext(one)),
+  ];
+  return early.map(({ id }) => places.get(id)!);
 }
 
 /** What was done between cuts and moves. `makes` lets new ones make room, and `untrimmed` is the film before that. */

@@ -38,6 +38,17 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a take goes before another one though an agent has exchanged both for others, one after the other',
+    layers: [
+      { ...cards[0]!, timing: { start: 0, end: 3 } },
+      { ...cards[1]!, timing: { start: 6, end: 10 } },
+      { ...cards[2]!, timing: { start: 10, end: 13 } },
+    ],
+    local: [person('reorder', { clip: 'take2', before: 'take1' })],
+    remote: [agent('swap', { clips: ['take0', 'take1'] }), agent('swap', { clips: ['take1', 'take2'] })],
+    form: 'saved',
+  },
+  {
     name: 'a new clip stays between two takes though the person has put something before the one behind it, and before that another clip',
     layers: [
       { ...cards[1]!, timing: { start: 7, end: 9 } },

@@ -154,8 +154,35 @@ function ordersIn(track: string, film: Film, wanted: ReadonlyMap<string, Place>)
   const sets = [movedIn(old, now), movedIn(old.toReversed(), now.toReversed())];
   return {
     row,
-    ways: sets.filter(({ size }) => size && size <= MOST_EDITS).map((moved) => wayTo(now, moved)),
+    ways: [
+      ...sets.filter(({ size }) => size && size <= MOST_EDITS).map((moved) => wayTo(now, moved)),
+      ...(changed.length === 3 ? exchanges(old, now, changed) : []),
+    ],
   };
+}
+
+/** How three clips can have changed places, two at a time. */
+function exchanges(
+  old: readonly string[],
+  now: readonly string[],
+  changed: readonly string[],
+): Reordering[][] {
+  const pairs = changed.flatMap((id, place) => changed.slice(place + 1).map((other) => [id, other] as const));
+  return pairs.flatMap(([a, b]) =>
+    pairs.flatMap(([c, d]): Reordering[][] => {
+      const exchanged = (row: readonly string[], one: string, other: string) =>
+        row.map((id) => (id === one ? other : id === other ? one : id));
+      const first = exchanged(old, a, b);
+      if (exchanged(first, c, d).some((id, place) => id !== now[place])) return [];
+      const [early, late] = first.indexOf(c) < first.indexOf(d) ? [c, d] : [d, c];
+      return [
+        [
+          { id: a, edit: swap(a, b, []) },
+          { id: early, edit: swap(early, late, []) },
+        ],
+      ];
+    }),
+  );
 }
 
 /** Puts the clips that have moved to where they are in an order. */

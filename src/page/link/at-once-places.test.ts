@@ -38,6 +38,16 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'nothing stays open where the person has cut something out though the agent makes all of it faster, and puts a clip beside that',
+    layers: [{ id: 'music', src: 'a.wav', timing: { start: 0, end: 13 }, video: { start: 0, end: 13 } }],
+    local: [person('cutOut', { clip: 'music', from: 2.4, to: 2.8, pack: true, part: 'rest' })],
+    remote: [
+      agent('newClip', { id: 'new', track: 'new', start: 0, end: 1 }),
+      agent('speed', { clip: 'music', speed: 2 }),
+    ],
+    form: 'saved',
+  },
+  {
     name: 'a take goes before another one though an agent has exchanged both for others, one after the other',
     layers: [
       { ...cards[0]!, timing: { start: 0, end: 3 } },

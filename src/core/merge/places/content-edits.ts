@@ -168,13 +168,15 @@ export function pack(id: string): Edit {
   return (films) => {
     const rest = piecesOf(films[0], id)[0]!;
     // What the other side has taken out besides stays open as that has left it.
-    const most = gapBeforePart(films[0], rest) * rest.rate;
+    const gap = gapBeforePart(films[0], rest);
     for (const film of eachOf(films)) {
       const first = piecesOf(film, id)[0]!;
       const earlier = partsBefore(film, first);
       const isLater = (place: Place) =>
         place.family === first.family && place.track === first.track && !earlier.includes(place);
-      shift(film, -Math.min(most / first.rate, gapBeforePart(film, first)), isLater);
+      // Behind the person's trim it is as long at the other side's speed.
+      const most = gap * Math.max(1, rest.rate / first.rate);
+      shift(film, -Math.min(most, gapBeforePart(film, first)), isLater);
     }
   };
 }

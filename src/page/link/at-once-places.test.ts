@@ -38,6 +38,13 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'takes follow one that the person makes slower, and behind which they have put a new clip, though the agent reorders them',
+    layers: droppedTakes.slice(2),
+    local: [person('insert', between), person('speed', { clip: 'take1-film', speed: 0.5 })],
+    remote: [agent('reorder', { clip: 'take2', before: 'take1' })],
+    form: 'live',
+  },
+  {
     name: 'nothing stays open where the person has cut something out though the agent makes all of it faster, and puts a clip beside that',
     layers: [{ id: 'music', src: 'a.wav', timing: { start: 0, end: 13 }, video: { start: 0, end: 13 } }],
     local: [person('cutOut', { clip: 'music', from: 2.4, to: 2.8, pack: true, part: 'rest' })],

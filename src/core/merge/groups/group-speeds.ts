@@ -209,8 +209,14 @@ function followersOf(faster: Faster): () => void {
   const [next] = later.toSorted((a, b) => clipStart(a) - clipStart(b));
   const moved = next && byId(side.layers).get(next.id);
   const way = wayOf(clipEnd(old), clipEnd(parts[0]!));
+  // A new clip may have moved it on besides.
+  const ways = [
+    0,
+    ...side.layers.flatMap((clip) => (before.has(clip.id) ? [] : clipEnd(clip) - clipStart(clip))),
+  ];
+  const late = moved ? clipStart(moved) - clipStart(next!) - way : Infinity;
   // Behind the last one of its track the other side may have put others.
-  const isAlong = !next || (moved && isSameDelta(clipStart(moved) - clipStart(next), way));
+  const isAlong = !next || ways.some((length) => isSameDelta(length, late));
   if (!isAlong || parts.length > 1 || others.length > 1) return () => {};
   // Films in it that have speeds of their own got those later, and have moved nothing by then.
   const isInPlace = isSameDelta(clipStart(others[0]!), clipStart(old));

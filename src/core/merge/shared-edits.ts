@@ -35,12 +35,12 @@ export function shareEdits(sides: Sides): void {
 
 const outside = ({ layers }: Project) => layers.filter(({ groupId }) => !groupId);
 
-/** How far clips lie otherwise behind those before them on their track than in the base, on both sides. `by` is how far all have moved. */
-function unrestIn([, ...sides]: Sides, clips: readonly Layer[], by: (clip: Layer) => number): number {
+/** How far clips lie otherwise behind those before them on their track than in the base, on each side. `by` is how far all have moved. */
+function unrestsIn([, ...sides]: Sides, clips: readonly Layer[], by: (clip: Layer) => number): number[] {
   const rows = [...listsBy(clips, clipTrackId).values()].map((row) => row.sort(byStart));
-  let unrest = 0;
   const copies = clipsById(sides);
-  for (const now of copies) {
+  return copies.map((now) => {
+    let unrest = 0;
     for (const row of rows) {
       let last = 0;
       /** Seconds of what only this side has deleted, whose gap may be closed. */
@@ -58,9 +58,12 @@ function unrestIn([, ...sides]: Sides, clips: readonly Layer[], by: (clip: Layer
         gone = 0;
       }
     }
-  }
-  return unrest;
+    return unrest;
+  });
 }
+
+const unrestIn = (...args: Parameters<typeof unrestsIn>) =>
+  unrestsIn(...args).reduce((sum, unrest) => sum + unrest, 0);
 
 interface Following {
   shifts: Shift[];
@@ -73,8 +76,12 @@ function followingIn(sides: Sides, at: number, delta: number): Following {
   const following: Following = { shifts: [], gain: 0 };
   for (const row of listsBy(outside(sides[0]), clipTrackId).values()) {
     const isLater = (clip: Layer) => clipStart(clip) > at - SAME_TIME;
-    const gain = unrestIn(sides, row, () => 0) - unrestIn(sides, row, (clip) => (isLater(clip) ? delta : 0));
-    if (gain <= SAME_TIME) continue;
+    const before = unrestsIn(sides, row, () => 0);
+    const after = unrestsIn(sides, row, (clip) => (isLater(clip) ? delta : 0));
+    const gain = before[0]! + before[1]! - after[0]! - after[1]!;
+    // Where all lies as before on one side, nothing has gone along there.
+    const isLeft = before.some((unrest, index) => !unrest && after[index]! > SAME_TIME);
+    if (gain <= SAME_TIME || isLeft) continue;
     following.gain += gain;
     following.shifts.push(...row.filter(isLater).map((clip) => ({ clip, delta })));
   }

@@ -993,6 +993,17 @@ testMerges([
     remote: [agent('addRest', { clip: 'film', from: 8, to: 8.8, pack: true, id: 'rest' })],
   },
   {
+    name: 'the gap of a take that both delete is closed where one of them closes it with that of another one',
+    layers: takes.slice(0, 3),
+    local: [person('remove', { clip: 'take1' })],
+    remote: [
+      otherPerson('rippleRemoveSome', {
+        clips: ['take0', 'take0-audio', 'take1', 'take1-audio'],
+        onAll: false,
+      }),
+    ],
+  },
+  {
     name: 'the gap of a take is closed once that both delete, though one of them leaves that of the next one',
     layers: takes,
     local: [person('rippleRemove', { clip: 'take0' })],

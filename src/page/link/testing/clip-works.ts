@@ -171,6 +171,25 @@ export const clips: Record<string, Kind> = {
   rippleRemoveAll: removing('all'),
   /** As a person who has chosen a film and its sound. */
   rippleRemoveBoth: { ...removing([], true), agent: undefined },
+  /** The same with several clips. */
+  rippleRemoveSome: {
+    plan(copy, random) {
+      const outside = copy.film.layers.filter(({ id, groupId }) => isNamed(id) && !groupId);
+      const clips = outside.filter(() => random.chance(0.6)).map(({ id }) => id);
+      const onAll = random.chance(0.5);
+      if (clips.length < 2) throw new Error('Not several');
+      if (!rippleShifts(copy.film, clips, onAll ? 'all' : []).length) throw new Error('Nothing follows');
+      return { clips, onAll };
+    },
+    person(copy, { clips, onAll }, side) {
+      const ids = clips.flatMap((clip: string) => copy.piecesLeft(clip, side).map(({ id }) => id));
+      if (!ids.length) throw new Error('They are gone');
+      copy.edit((project) => {
+        applyShifts(project, rippleShifts(project, ids, onAll ? 'all' : []));
+        removeClips(project, ids);
+      });
+    },
+  },
   paste: {
     plan(copy, random) {
       const copied = copyClips(copy.film, [anyClip(copy, random).id]);

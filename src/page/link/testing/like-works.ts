@@ -155,6 +155,8 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
   }
   // Where nothing follows on other tracks, all may have been drawn along.
   if (work.kind === 'rippleRemove') return [[work], [{ ...work, kind: 'rippleRemoveAll' }]];
+  if (work.kind === 'rippleRemoveSome')
+    return [[work], [{ ...work, args: { ...work.args, onAll: !work.args.onAll } }]];
   if (work.kind === 'closeGap') {
     const place = { track: clipIn(own, clip)?.trackId, start: startIn(own, clip) };
     return [

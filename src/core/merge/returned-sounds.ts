@@ -66,9 +66,12 @@ export function sharePartings([base, ...sides]: Sides): void {
     const emptied = new Set(base.layers.flatMap(({ id, groupId }) => (theirs.has(id) ? [] : groupId)));
     const ungrouped = new Set([...dissolved].filter((id) => !emptied.has(id)));
     const copies = [base, side].map((project) => ({ ...project }));
+    const stages = byId(
+      parted.flatMap(({ id, groupId }) => (theirs.get(id)!.groupId && before.get(groupId!)) || []),
+    );
     try {
       for (const copy of copies) {
-        moveGroupMembers(copy, ids, null);
+        partFrom(stages, copy, ids);
         const left = new Set(copy.layers.map(({ groupId }) => groupId));
         removeClips(
           copy,
@@ -86,6 +89,22 @@ export function sharePartings([base, ...sides]: Sides): void {
     }
     for (const [index, project] of [base, side].entries()) Object.assign(project, copies[index]);
   }
+}
+
+/**
+ * Takes clips out of their groups. Those that go into others are to move on the canvas with these, so the groups that they leave, the `stages`, stand
+ * where they did at first until then.
+ */
+function partFrom(stages: ReadonlyMap<string, Layer>, project: Project, ids: readonly string[]): void {
+  const now = byId(project.layers.filter(({ id }) => stages.has(id)));
+  const placeLike = (groups: ReadonlyMap<string, Layer>) => {
+    project.layers = project.layers.map((clip) =>
+      groups.has(clip.id) ? { ...clip, placement: groups.get(clip.id)!.placement } : clip,
+    );
+  };
+  placeLike(stages);
+  moveGroupMembers(project, ids, null);
+  placeLike(now);
 }
 
 /** What both have taken out of its group has left that in the base, too. */

@@ -17,7 +17,22 @@ import {
   zoom,
 } from './testing/met-edits.ts';
 
+/** Two takes as people drop them. */
+const droppedTakes = [0, 4].flatMap((start) => {
+  const timing = { start, end: start + 4 };
+  return [
+    { id: `take${start}`, group: true, trackId: 'main', timing },
+    { id: `film${start}`, groupId: `take${start}`, src: 'talk.mp4', timing, video: { ...timing } },
+  ];
+});
+
 testMerges([
+  {
+    name: 'a film that the person puts into another group goes as far over the canvas as both groups that the agent moves',
+    layers: droppedTakes,
+    local: [person('join', { clip: 'film0', group: 'take4' })],
+    remote: [agent('placeSome', { clips: ['take0', 'take4'], x: 30, y: 0 })],
+  },
   {
     name: 'one agent’s group is there where another one has put a new clip in the place of what it holds, and nobody had listed any tracks',
     layers: [title, next],

@@ -1,5 +1,6 @@
 import { microseconds } from '#core/base/checks.ts';
 import { clipStart } from '#core/clips/clips.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { setSpan } from '#core/clips/time-span.ts';
 import type { RandomSource } from '#core/document/testing.ts';
 import { clipEffects, placeEffect } from '#core/edits/effect-placement.ts';
@@ -7,7 +8,7 @@ import { presetEffect } from '#core/effects/effect-defaults.ts';
 import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';
-import { anyClip, clipOf, type Kind, onGrid, STEP, type Work } from './work-parts.ts';
+import { anyClip, clipOf, isNamed, type Kind, onGrid, STEP, type Work } from './work-parts.ts';
 
 export const fields: Record<string, Kind> = {
   place: {
@@ -27,6 +28,27 @@ export const fields: Record<string, Kind> = {
       copy.patch(
         ...pieces.map(({ id }) => ({ op: 'set', clip: id, value: { placement: { [field]: value } } })),
       );
+    },
+  },
+  /** As who drags several clips over the canvas. */
+  placeSome: {
+    plan(copy, random) {
+      const isPicture = ({ id, src, groupId }: Layer) => isNamed(id) && !groupId && !isAudioSource(src);
+      const clips = copy.film.layers.filter((clip) => isPicture(clip) && random.chance(0.6));
+      if (clips.length < 2) throw new Error('Not several');
+      return { clips: clips.map(({ id }) => id), x: random.pick([-40, 30, 100]), y: random.pick([0, 20]) };
+    },
+    person(copy, { clips, x, y }, side) {
+      const ids = piecesOf(copy, clips, side);
+      copy.edit((project) => {
+        for (const id of ids) {
+          const { placement } = clipOf(project, id);
+          Object.assign(placement, { x: placement.x + x, y: placement.y + y });
+        }
+      });
+    },
+    agent(copy, { clips, x, y }, side) {
+      copy.patch({ op: 'shift', clips: piecesOf(copy, clips, side), x, y });
     },
   },
   look: {
@@ -57,6 +79,12 @@ export const fields: Record<string, Kind> = {
     },
   },
 };
+
+function piecesOf(copy: Copy, clips: readonly string[], side: Side): string[] {
+  const ids = clips.flatMap((clip) => copy.piecesLeft(clip, side).map(({ id }) => id));
+  if (!ids.length) throw new Error('They are gone');
+  return ids;
+}
 
 /** The part of an effect that lies in a piece of its clip. */
 function partsOf(copy: Copy, args: Work['args'], side: Side) {

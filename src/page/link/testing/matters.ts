@@ -32,6 +32,7 @@ const MATTERS: Readonly<Record<string, string>> = {
   removeEffect: 'changeEffect',
   newEffects: 'changeEffect',
   moveSome: 'move',
+  placeSome: 'place',
   closeGap: 'move',
   lengthen: 'trim',
   extend: 'trim',

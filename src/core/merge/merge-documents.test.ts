@@ -250,15 +250,21 @@ test('an agent’s short document in which a clip has taken the place of another
   expect(project!.layers.map(({ id }) => id).sort()).toEqual(['intro', 'new']);
 });
 
-test('an effect stays as an agent has written it, by the seconds of its clip, where the other side puts an intro', () => {
-  const base = edited(film());
-  const written = { id: 'turn', at: 1, duration: 2, effect: { preset: 'rotate' } };
-  const remote = clone(base);
-  Object.assign(clipOf(remote, 'next'), { effects: [written] });
-  const { project, conflicts } = mergeFilms(base, edited(base, intro), remote);
-  expect(conflicts).toEqual([]);
-  expect(clipOf(project, 'next')).toMatchObject({ timing: { start: 6 }, effects: [written] });
-});
+test.each<[string, Edit, number]>([
+  ['puts an intro', intro, 6],
+  ['moves a clip of another track', move('title', 1), 4],
+])(
+  'an effect stays as an agent has written it, by the seconds of its clip, where the other side %s',
+  (_, edit, start) => {
+    const base = edited(film());
+    const written = { id: 'turn', at: 1, duration: 2, effect: { preset: 'rotate' } };
+    const remote = clone(base);
+    Object.assign(clipOf(remote, 'next'), { effects: [written] });
+    const { project, conflicts } = mergeFilms(base, edited(base, edit), remote);
+    expect(conflicts).toEqual([]);
+    expect(clipOf(project, 'next')).toMatchObject({ timing: { start }, effects: [written] });
+  },
+);
 
 test('what follows two deleted clips of one time stays where it is while the person keeps those', () => {
   const base = edited(film(), add('twin', 0, 4), add('late', 8, 10));

@@ -9,7 +9,7 @@ import { isRecord } from '../base/checks.ts';
 import { type Merged, mergeProject } from '../document/project-merge.ts';
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
-
+import { mergeApart } from './apart.ts';
 import { mergeLooks } from './changed-looks.ts';
 import {
   holdRanges,
@@ -46,7 +46,6 @@ import { dropCovered, showUncovered } from './groups/uncovered-clips.ts';
 import { areOneSided, joinValues } from './joined-values.ts';
 import { type KeptClip, withNotes } from './kept-clips.ts';
 import { listedOnce } from './listed-once.ts';
-import { mergeNewClips } from './new-clips.ts';
 import { shareFollowing } from './places/followed-ends.ts';
 import { nameApart, replayFilms } from './places/replayed-groups.ts';
 import { returnSounds, sharePartings } from './returned-sounds.ts';
@@ -96,7 +95,7 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
   if (areOneSided(base, local, remote) || !isFilm(base) || !isFilm(local) || !isFilm(remote))
     return mergeProject(base, local, remote);
   const sides: Sides = listedOnce<Project>(base, local, remote);
-  return (mergeLooks(sides) ?? mergeNewClips(sides) ?? mergeEdits(...sides)) as Merged<T & Project>;
+  return (mergeLooks(sides) ?? mergeApart(sides) ?? mergeEdits(...sides)) as Merged<T & Project>;
 }
 
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {

@@ -1,6 +1,6 @@
 /**
- * Who has only put new clips over the film, or before it, where all of it makes room, has done nothing else to it. That is done again in the
- * other side's film, whatever has become of it there. Nothing follows from that, so long films are merged quickly.
+ * Two who have worked on different tracks have nothing to do with each other, as long as one of them has moved nothing. Nor has who has only put
+ * an intro before the film: all of that makes room once more, whatever has become of it. Long films are merged quickly then.
  */
 import { microseconds } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
@@ -15,17 +15,17 @@ import { growToContent } from './settled-tracks.ts';
 import { shareLengths, shareOutput } from './shared-places.ts';
 import { bothWays, byId, type Sides } from './sides.ts';
 
-/** What clips are made for besides the film. */
+/** What both have to see alike. */
 const STAGE = ['width', 'height', 'fps', 'fonts', 'scenes'] as const;
 
-/** What may come with them. */
+/** What one of them may change besides the clips. */
 const ALONG: ReadonlySet<string> = new Set([
-  ...['assets', 'assetFolders', 'fonts', 'luts'],
+  ...['layers', 'tracks', 'assets', 'assetFolders', 'fonts', 'luts'],
   ...['durationInFrames', 'output'],
 ]);
 
-/** Returns nothing where anything else has to be merged. */
-export function mergeNewClips(sides: Sides): Merged<Project> | undefined {
+/** Returns nothing where more has to be merged. */
+export function mergeApart(sides: Sides): Merged<Project> | undefined {
   const [base, ...others] = sides;
   if (!sides.every(isWhole)) return undefined;
   for (const [side, other] of bothWays(others)) {
@@ -33,7 +33,6 @@ export function mergeNewClips(sides: Sides): Merged<Project> | undefined {
     // Where the other side has moved the film, too, it counts whose work comes first.
     if (delayOf(base, other) || !(delay ? isLoose(other) : isInPlace(base, other))) continue;
     if (!STAGE.every((key) => projectEqual(base[key], other[key]))) continue;
-    if (!areApart(base, side, other, delay)) continue;
     const copies = sides.map((copy) => ({ ...copy })) as unknown as Sides;
     const conflicts: Conflict[] = [];
     shareOutput(copies, conflicts);
@@ -41,7 +40,8 @@ export function mergeNewClips(sides: Sides): Merged<Project> | undefined {
     const films = copies.map((copy, index) =>
       delay && sides[index] !== side ? laterFilm(copy, delay) : copy,
     ) as unknown as Sides;
-    const merged = isLeft(films[0], side) ? mergeProject(...films) : undefined;
+    const isApart = delay ? hasOnlyIntro(films[0], side, other, delay) : areOnOtherTracks(base, side, other);
+    const merged = isApart ? mergeProject(...films) : undefined;
     if (!merged || merged.conflicts.length) continue;
     const { project } = merged;
     if (project.tracks) project.layers = inTrackOrder(project.layers, project.tracks);
@@ -79,36 +79,53 @@ function isInPlace({ layers, tracks }: Project, side: Project): boolean {
   return layers.every(isThere) && (side.tracks ?? []).every(({ id }) => known.has(id));
 }
 
-/**
- * Whether all new clips of one side lie in the seconds by which the film begins later, or over the film on tracks of their own, and the other
- * side knows nothing of them.
- */
-function areApart({ layers, tracks }: Project, side: Project, other: Project, delay: number): boolean {
-  const [before, theirs, known] = [byId(layers), byId(other.layers), byId(tracks)];
-  const end = Math.max(...layers.map((clip) => clipEnd(clip)));
-  const isOver = (clip: Layer) =>
-    !clip.groupId && !known.has(clipTrackId(clip)) && clipStart(clip) < end - SAME_TIME;
-  return side.layers.every(
-    (clip) =>
-      before.has(clip.id) ||
-      ((delay ? clipEnd(clip) < delay + SAME_TIME : isOver(clip)) &&
-        !theirs.has(clip.id) &&
-        !(clip.partOf || clip.transitionIn || clip.followContour)),
+/** Whether one side has changed nothing but clips and their tracks. */
+const hasOnlyClips = (film: Project, side: Project): boolean =>
+  Object.keys({ ...film, ...side }).every(
+    (key) => ALONG.has(key) || projectEqual(Reflect.get(film, key), Reflect.get(side, key)),
+  );
+
+/** The records of a list that one side has changed, as they were and as they are. */
+function changedIn<Item extends { id: string }>(before: Item[] = [], now: Item[] = []): Item[] {
+  const [old, left] = [byId(before), byId(now)];
+  return [
+    ...before.filter(({ id }) => !left.has(id)),
+    ...now.flatMap((item) => {
+      const was = old.get(item.id);
+      return projectEqual(was, item) ? [] : was ? [was, item] : item;
+    }),
+  ];
+}
+
+/** Whether one side has only put clips into the seconds before the `film`, of which the other one knows nothing. */
+function hasOnlyIntro(film: Project, side: Project, other: Project, delay: number): boolean {
+  const [before, theirs, tracks] = [byId(film.layers), byId(other.layers), byId(film.tracks)];
+  const isIntro = (clip: Layer) =>
+    clipEnd(clip) < delay + SAME_TIME && !before.has(clip.id) && !theirs.has(clip.id) && isAlone(clip);
+  return (
+    hasOnlyClips(film, side) &&
+    changedIn(film.layers, side.layers).every(isIntro) &&
+    changedIn(film.tracks, side.tracks).every(({ id }) => !tracks.has(id))
   );
 }
 
-/** Whether one side has done nothing to the film but put clips into it. */
-function isLeft(film: Project, side: Project): boolean {
-  const [clips, tracks] = [byId(film.layers), byId(film.tracks)];
-  const rest = {
-    ...side,
-    layers: side.layers.filter(({ id }) => clips.has(id)),
-    tracks: side.tracks?.filter(({ id }) => tracks.has(id)),
-  };
-  return Object.keys({ ...film, ...rest }).every(
-    (key) => ALONG.has(key) || projectEqual(Reflect.get(film, key), Reflect.get(rest, key)),
-  );
+/** Whether one side has only worked on tracks that the other one has left as they were. What lies behind the film may follow its end. */
+function areOnOtherTracks(base: Project, side: Project, other: Project): boolean {
+  const end = Math.max(...base.layers.map((clip) => clipEnd(clip)));
+  const isFree = (clip: Layer) =>
+    isAlone(clip) && !clip.group && !clip.groupId && clipStart(clip) < end - SAME_TIME;
+  const clips = hasOnlyClips(base, side) ? changedIn(base.layers, side.layers) : undefined;
+  if (!clips?.every(isFree)) return false;
+  const theirs = new Set([
+    ...changedIn(base.layers, other.layers).map(clipTrackId),
+    ...changedIn(base.tracks, other.tracks).map(({ id }) => id),
+  ]);
+  const own = [...clips.map(clipTrackId), ...changedIn(base.tracks, side.tracks).map(({ id }) => id)];
+  return own.every((id) => !theirs.has(id));
 }
+
+const isAlone = ({ partOf, transitionIn, followContour }: Layer) =>
+  !(partOf || transitionIn || followContour);
 
 /** A copy in which all clips play later. */
 function laterFilm(project: Project, delta: number): Project {

@@ -33,16 +33,16 @@ export function pairsInStep([base, ...sides]: Sides): Pairs {
   const heard = new Map(all.map(({ film, sound }) => [familyOf(film), familyOf(sound)]));
   const [before, ...now] = clipsById([base, ...sides]);
   /**
-   * Whether a film still belongs to its sound on one side, which has only trimmed that, or has given another speed to the film alone: then the
-   * sound is as fast on the other side.
+   * Whether a film still belongs to its sound on one side, which has only trimmed that, or has left it where it was and given another speed to the
+   * film alone: then the sound is as fast on the other side.
    */
   const isWith = (clip: Layer, side: number) => {
     const sounds = [before, now[side]!, now[1 - side]!].map((clips) => clips.get(heard.get(familyOf(clip))!));
     const [was, own, other] = sounds.map((sound) => sound && contentRate(sound));
     const rate = contentRate(clip);
-    return own === rate
-      ? isSameDelta(beginOf(sounds[1]!), beginOf(clip))
-      : own === was && other !== was && other === rate;
+    if (own === rate) return isSameDelta(beginOf(sounds[1]!), beginOf(clip));
+    const isLeft = own === was && (!sounds[0] || isSameDelta(clipStart(sounds[0]), clipStart(sounds[1]!)));
+    return isLeft && other !== was && other === rate;
   };
   /** The films of which some part plays without its sound, though that is there. */
   const apart = new Set(

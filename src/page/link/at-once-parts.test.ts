@@ -25,6 +25,16 @@ const teaser = {
 
 testMerges([
   {
+    name: 'the sound of a film stays where the agent has moved it, though both have then made that film as fast',
+    layers: [
+      { ...talk, trackId: 'main' },
+      { ...talk, id: 'later', trackId: 'main', timing: { start: 5 }, video: { start: 10, end: 13 } },
+    ],
+    local: [person('speed', { clip: 'talk', speed: 4 })],
+    remote: [agent('move', { clip: 'talk-audio', by: 2.4 }), agent('speed', { clip: 'talk', speed: 4 })],
+    form: 'live',
+  },
+  {
     name: 'a talk that one person makes slower is heard when it was, and in step with what the other one has left of its film',
     layers: [
       { ...talk, trackId: 'main' },

@@ -10,6 +10,7 @@ import { createGroup } from '../edits/groups/group-edit.ts';
 import { dissolveGroup, moveGroupMembers } from '../edits/groups/group-levels.ts';
 import { setGroupSpeed } from '../edits/groups/group-timing.ts';
 import { keepParts } from '../edits/kept-parts.ts';
+import { reframeProject } from '../edits/resize-canvas.ts';
 import { changedFrame } from '../frame/testing-film.ts';
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { withChoice } from './choices.ts';
@@ -579,4 +580,16 @@ test.each([
   const again = mergeFilms(base, savable(project), remote);
   expect(again.project.layers.filter(isGroup)).toHaveLength(3);
   expect(again.conflicts.map(({ path }) => path)).toEqual(disputed);
+});
+
+test('another frame rate, at which a group of another speed ends a little elsewhere, is no trim of that', () => {
+  const base = testProject([
+    testClip('group', { group: true, groupSpeed: 0.7, groupOrigin: 0, timing: { start: 0, end: 4 / 0.7 } }),
+    testClip('photo', { groupId: 'group', timing: { start: 0, end: 5.7 } }),
+  ]);
+  const { project: faster } = reframeProject(base, { ...base, fps: 60 });
+  const trimmed = clone(base);
+  Object.assign(clipOf(trimmed, 'group'), { timing: { start: 0, end: 1 }, groupTrimmed: true });
+  const { project, conflicts } = mergeFilms(base, faster, trimmed);
+  expect([project.fps, clipOf(project, 'group').timing!.end, conflicts]).toEqual([60, 1, []]);
 });

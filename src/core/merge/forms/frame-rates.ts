@@ -4,9 +4,11 @@
  */
 import { frameTime, inFrames, projectSeconds, SAME_TIME } from '../../clips/time-span.ts';
 import { conflictAt } from '../../document/project-merge.ts';
+import { sameTiming } from '../../edits/groups/fit-groups.ts';
+import { atOtherRate } from '../../edits/other-frame-rate.ts';
 import type { Conflict, Project } from '../../records/project.ts';
 import { isUnmoved, timeIn, timesIn } from '../joined-times.ts';
-import { clipsById, rangesIn, type Sides } from '../sides.ts';
+import { byId, clipsById, rangesIn, type Sides } from '../sides.ts';
 
 type FrameRates = readonly [base: number, local: number, remote: number];
 
@@ -14,12 +16,25 @@ export function holdFrameRate(sides: Sides): FrameRates {
   const [base] = sides;
   const rates = sides.map(({ fps }) => fps) as unknown as FrameRates;
   const fps = Math.max(...rates);
-  for (const side of sides.slice(1)) if (side.fps !== base.fps) leaveEffects(side, base);
+  for (const side of sides.slice(1)) {
+    if (side.fps === base.fps) continue;
+    leaveEnds(side, base);
+    leaveEffects(side, base);
+  }
   for (const side of sides) {
     // No length is rounded twice.
     if (side.fps !== fps) Object.assign(side, { fps, durationInFrames: projectSeconds(side) * fps });
   }
   return rates;
+}
+
+/** Clips that only end with others at the new rate end as they did: nobody has trimmed them. */
+function leaveEnds(side: Project, base: Project): void {
+  const [before, fitted] = [byId(base.layers), byId(atOtherRate(base, base.fps).layers)];
+  for (const clip of side.layers) {
+    const old = before.get(clip.id);
+    if (old?.timing && sameTiming(clip, fitted.get(clip.id)!)) clip.timing = { ...old.timing };
+  }
 }
 
 /**
@@ -56,12 +71,13 @@ export function giveFrameRate(
   [base, local, remote]: FrameRates,
   conflicts: Conflict[],
 ): void {
-  setFrameRate(project, local === base ? remote : local);
+  setFrameRate(project, local === base ? remote : local, base);
   if (local !== base && remote !== base && local !== remote)
     conflicts.push(conflictAt(['fps'], { base, local, remote }));
 }
 
-/** The project stays as long. */
-export function setFrameRate(project: Project, fps: number): void {
+/** The project stays as long, and what ended on the same frame at the rate `before` goes on doing so. */
+export function setFrameRate(project: Project, fps: number, before = project.fps): void {
   Object.assign(project, { fps, durationInFrames: Math.ceil(inFrames(projectSeconds(project), fps)) });
+  if (fps !== before) Object.assign(project, atOtherRate(project, before));
 }

@@ -38,6 +38,16 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'takes lie in a row where the person puts one first that the agent has made faster without its sound',
+    layers: takes.slice(0, 3),
+    local: [person('reorder', { clip: 'take1', before: 'take0' })],
+    remote: [
+      agent('freeze', { clip: 'take2', at: 33.333333, duration: 1, id: 'hold' }),
+      agent('speed', { clip: 'take1', speed: 2 }),
+    ],
+    form: 'opened',
+  },
+  {
     name: 'takes follow one that the person makes slower, and behind which they have put a new clip, though the agent reorders them',
     layers: droppedTakes.slice(2),
     local: [person('insert', between), person('speed', { clip: 'take1-film', speed: 0.5 })],

@@ -254,8 +254,8 @@ function roomOf(pieces: readonly Place[], film: Film, before: Film): [number, nu
 /** Puts a clip before another one of its track, or behind it, with its sound. Those between them fill its place. */
 export function reorder(id: string, beside: { next: string } | { last: string }): Edit {
   return (films) => {
-    /** The sounds that go along with the clip, or with those between them. */
-    const heard = new Map<string, number>();
+    /** The sounds that go along with those between them. */
+    const heard = new Set<string>();
     const moves = eachOf(films).map((film) => {
       const pieces = piecesOf(film, id);
       const [first] = pieces as [Place];
@@ -293,17 +293,17 @@ export function reorder(id: string, beside: { next: string } | { last: string })
       ] as const;
       return [pieces, between].map((places, index) => {
         const sounds = soundsWith(places, film);
-        if (film === films[0]) for (const { part } of sounds) heard.set(part, index);
+        if (film === films[0] && index) for (const { part } of sounds) heard.add(part);
         const [early, late] = edges[index]!;
         const lying = apart.filter((place) => place.start > early - SLACK && place.end < late + SLACK);
         return { film, places: new Set([...places, ...sounds, ...lying]), delta: deltas[index]! };
       });
     });
     const moving = new Set(moves.flat().flatMap(({ places }) => [...places]));
-    const there = moves.at(-1)!;
-    const isLeft = (place: Place) => there[heard.get(place.part) ?? 2]?.places.size && !moving.has(place);
-    // The other side has pushed it, or made it faster, when it lay with its film.
-    if (films[1].places.some(isLeft)) throw new Error('A sound would stay behind');
+    const there = moves.at(-1)![1]!;
+    const isLeft = (place: Place) => heard.has(place.part) && !moving.has(place);
+    // The other side has pushed it, or made it faster, when it lay with its film. That of the clip itself may stay.
+    if (there.places.size && films[1].places.some(isLeft)) throw new Error('A sound would stay behind');
     for (const { film, places, delta } of moves.flat()) shift(film, delta, (place) => places.has(place));
   };
 }

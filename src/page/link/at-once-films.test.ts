@@ -22,6 +22,12 @@ const allOver = { effect: { preset: 'blur', strength: 1 }, id: 'over' };
 
 testMerges([
   {
+    name: 'the part of a film that the agent shows instead is what the person lets play backwards',
+    layers: [film],
+    local: [person('reverse', { clip: 'film' })],
+    remote: [agent('slip', { clip: 'film', by: 0.4 })],
+  },
+  {
     name: 'a film to which the agent gives another id is there once, and as the person wants it',
     layers: [film, next],
     local: [

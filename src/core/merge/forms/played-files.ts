@@ -263,15 +263,17 @@ export function changeWhatIsLeft([base, local, remote]: Sides): void {
   const [before, mine, theirs] = clipsById([base, local, remote]) as unknown as ReadonlyMap<string, Film>[];
   for (const film of base.layers as Film[]) {
     const { id, src, plays } = film;
-    const [own, other] = [mine!.get(id), theirs!.get(id)];
-    if (!plays || !own?.plays || !other?.plays || own.src !== src) continue;
+    if (!plays) continue;
+    const copies = [mine!.get(id), theirs!.get(id)];
+    // Who shows another part of a film has chosen that, whichever way it plays.
+    if (isSlipped(film, copies[1])) copies.reverse();
+    const [own, other] = copies;
+    if (!own?.plays || !other?.plays || own.src !== src) continue;
     const isReplaced = other.src !== src;
     const isChanged = isReplaced || other.plays.isBack !== plays.isBack;
     const isWhole = isSameDelta(other.plays.from, plays.from) && isSameDelta(other.plays.to, plays.to);
-    const isCut = [own, other].some((film, index) =>
-      [local, remote][index]!.layers.some(
-        (clip) => !before!.has(clip.id) && familyOf(clip) === familyOf(film),
-      ),
+    const isCut = [local, remote].some(({ layers }) =>
+      layers.some((clip) => !before!.has(clip.id) && familyOf(clip) === familyOf(film)),
     );
     // What a trimmed group had cut away goes once that is dissolved, or grows.
     const isLeft = [film, playedPart(base, film)].some(
@@ -286,6 +288,12 @@ export function changeWhatIsLeft([base, local, remote]: Sides): void {
     const { start: from, end: to } = own.video;
     Object.assign(other.plays, { from, to, ...(!isReplaced && stretchIn(plays, own.video)) });
   }
+}
+
+/** Whether a clip shows as much of its file as before, but another part. */
+function isSlipped({ video: was }: Film, clip: Film | undefined): boolean {
+  const [first, last] = clip?.plays ? [clip.video.start - was.start, clip.video.end - was.end] : [0, 0];
+  return isSameDelta(first, last) && !isSameDelta(first, 0);
 }
 
 /** Where one side has put another file in the place of a film that the other one has turned, that file is turned. To be called once cuts are shared. */

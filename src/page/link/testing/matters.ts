@@ -36,6 +36,7 @@ const MATTERS: Readonly<Record<string, string>> = {
   closeGap: 'move',
   lengthen: 'trim',
   extend: 'trim',
+  slip: 'trim',
   trimAlong: 'trim',
   trimEffect: 'moveEffect',
   resizeScene: 'moveScene',

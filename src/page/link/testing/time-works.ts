@@ -368,6 +368,23 @@ export const times: Record<string, Kind> = {
       copy.patch(...operations);
     },
   },
+  /** Another part of its file plays in the time of a film. */
+  slip: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, (one) => isPlaying(one) && !one.video!.loop && !one.groupId);
+      const by = random.pick([-1.2, -0.4, 0.4, 1.2]);
+      slipping(copy, clip.id, by, 'local');
+      return { clip: clip.id, by };
+    },
+    person(copy, { clip, by }, side) {
+      const { film, video } = slipping(copy, clip, by, side);
+      copy.edit(() => changeLiveVideo(film.id, video), FOLLOWING);
+    },
+    agent(copy, { clip, by }, side) {
+      const { film, video } = slipping(copy, clip, by, side);
+      copy.patch({ op: 'set', clip: film.id, value: { timing: copy.span(film), video } });
+    },
+  },
   /** A take goes before another one of its track with its sound, and those between them fill its place. */
   reorder: {
     plan(copy, random) {
@@ -672,6 +689,14 @@ function trimmingAlong(
   if (second < 0 || second > piece.video!.duration || !(isGone || left > 1 / copy.film.fps))
     throw new Error('Nothing to show');
   return { piece, time, by, left, isGone };
+}
+
+function slipping(copy: Copy, clip: string, by: number, side: Side) {
+  const film = copy.whole(clip, side);
+  const { duration, ...played } = film.video!;
+  const [start, end] = [played.start + by, played.end + by];
+  if (start < 0 || end > duration) throw new Error('Nothing to show');
+  return { film, video: { start, end } };
 }
 
 function extending(copy: Copy, clip: Layer, edge: 'start' | 'end', to: number): number {

@@ -28,6 +28,12 @@ testMerges([
     remote: [agent('slip', { clip: 'film', by: 0.4 })],
   },
   {
+    name: 'a text to which the agent gives another id on another canvas is in the group into which another one puts it',
+    layers: [{ ...title, src: undefined, text: { content: 'Hello' } }, film],
+    local: [otherAgent('group', { clips: ['title', 'film'], id: 'group' })],
+    remote: [agent('canvas', { width: 1920, height: 1080 }), agent('rename', { clip: 'title', id: 'again' })],
+  },
+  {
     name: 'a film to which the agent gives another id is there once, and as the person wants it',
     layers: [film, next],
     local: [

@@ -26,7 +26,8 @@ export function shareNames([base, ...sides]: Sides): void {
 
 const isWhole = (clip: Layer) => !clip.partOf && !isGroup(clip);
 
-/** What a clip shows, and when, on whichever track. */
-function shownBy({ src, text, shape, video, timing, groupId }: Layer): Partial<Layer> {
-  return { src, text, shape, video, timing, groupId } as Partial<Layer>;
-}
+/** What a clip shows, and when, on whichever track. On another canvas letters have another size. */
+const shownBy = ({ src, text, shape, video, timing, groupId }: Layer): object => ({
+  ...{ src: text ? undefined : src, words: text?.content },
+  ...{ shape, video, timing, groupId },
+});

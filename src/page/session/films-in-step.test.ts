@@ -384,6 +384,21 @@ test.each<[string, () => void]>([
   }
 });
 
+test('the start and end of a part of the silent sound are those of what its film plays backwards meanwhile', () => {
+  openProject(placed('one', 0, 4, film));
+  session.expandedGroups.add('one');
+  changeLiveVideo('one-film', { reverse: true });
+  recordEdit();
+  select('one-sound');
+  session.frame = FPS;
+  splitAtPlayhead();
+  expect(playedVideo(session.state, layer('one-sound'))).toMatchObject({ start: 3, end: 4 });
+  changeLiveVideo('one-sound', { start: 3.5 });
+  recordEdit();
+  for (const id of ['one-sound', 'one-film'])
+    expect(playedVideo(session.state, layer(id))).toMatchObject({ start: 3.5, end: 4 });
+});
+
 test.each(['one-sound', 'one-film'])(
   '%s fades where it is heard to begin and to end, also in a trimmed group',
   (id) => {

@@ -27,7 +27,7 @@ import {
   type VideoPatch,
 } from '#core/edits/change-video.ts';
 import { followSplit } from '#core/edits/follow-split.ts';
-import { cutToSpan, isAsLong, playedVideo, silencingFilm } from '#core/edits/groups/cut-away.ts';
+import { cutToSpan, playedVideo } from '#core/edits/groups/cut-away.ts';
 import { isGroupSpeed, meetNext, setGroupSpeed } from '#core/edits/groups/group-timing.ts';
 import { cutApart, type Shift, shiftClips } from '#core/edits/ripple.ts';
 import { isSameFile } from '#core/media/media-store.ts';
@@ -51,13 +51,14 @@ export function changeLiveVideo(id: string, patch: VideoPatch): void {
   // Who gives up a value writes the old one again.
   const played = playedVideo(state, clip);
   if (Object.entries(patch).every(([field, value]) => played[field as keyof VideoPatch] === value)) return;
-  const film = silencingFilm(state, clip);
-  if (film) {
-    changeLiveVideo(film.id, patch);
-    return;
-  }
   // A part of what repeats can't repeat in step with it.
   const partners = cutPartners(clip).filter((partner) => !patch.loop || isAsLong(clipById(partner)!, clip));
+  // A sound is silenced while its film runs backwards, and shows the start and end of that.
+  const film = clip.video!.silenced && partners.find((partner) => clipById(partner)!.video!.reverse);
+  if (film) {
+    changeLiveVideo(film, patch);
+    return;
+  }
   const together = [id, ...partners];
   if ('reverse' in patch) cutBeforeTurn(together, clip);
   playInStep(together, patch, played);
@@ -117,6 +118,12 @@ function playInStep(together: readonly string[], patch: VideoPatch, played: Vide
 /** The groups around a clip are as long as they should be once its edit is done. */
 function seeToGroups(clip: Layer): void {
   for (const { id } of groupAncestors(session.state, clip)) session.fittedGroups.add(id);
+}
+
+function isAsLong(one: Layer, other: Layer): boolean {
+  return (
+    Math.abs(clipStart(one) - clipStart(other)) + Math.abs(clipEnd(one) - clipEnd(other)) < 2 * SAME_TIME
+  );
 }
 
 /** The speed of a group with which the film that is all of it gets the one in a patch, where nothing else changes. */

@@ -4,12 +4,12 @@
  */
 import { clone } from '../../base/clone.ts';
 import { newId } from '../../base/ids.ts';
-import { clipEnd, clipStart } from '../../clips/clips.ts';
 import { beginLater, shownVideo } from '../../clips/content.ts';
 import { partnersOf } from '../../clips/own-sounds.ts';
 import { normalizeVideo, playedStretch } from '../../clips/playback.ts';
 import {
   clipSpan,
+  covers,
   isCutBy,
   nearestFrame,
   projectSeconds,
@@ -104,18 +104,15 @@ export function playedPart(project: Project, clip: Layer): Layer {
   return isWhole ? clip : partOf(clip, whole, shared, project.fps);
 }
 
-/** The film for which a sound is silent, since that runs backwards. */
-export function silencingFilm({ layers }: Project, sound: Layer): Layer | undefined {
+/** What is played of the film for which a sound is silent, since that runs backwards. */
+function silencingFilm(project: Project, sound: Layer): Layer | undefined {
   if (!sound.video?.silenced) return undefined;
-  const partners = new Set(partnersOf(layers, sound, isSameFile));
-  return layers.find((film) => partners.has(film.id) && film.video?.reverse && isAsLong(film, sound));
-}
-
-/** Whether two clips begin and end together. */
-export function isAsLong(one: Layer, other: Layer): boolean {
-  return (
-    Math.abs(clipStart(one) - clipStart(other)) + Math.abs(clipEnd(one) - clipEnd(other)) < 2 * SAME_TIME
+  const [partners, seconds] = [partnersOf(project.layers, sound, isSameFile), projectSeconds(project)];
+  const span = clipSpan(sound, seconds);
+  const film = project.layers.find(
+    (clip) => partners.includes(clip.id) && clip.video?.reverse && covers(clip.timing ?? {}, span),
   );
+  return film && !isLoop(film) ? partOf(film, clipSpan(film, seconds), span, project.fps) : film;
 }
 
 /** How a film or sound plays its source: only what is seen or heard of that, where its group was cut. */

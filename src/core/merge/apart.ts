@@ -69,14 +69,19 @@ function delayOf(base: Project, side: Project): number {
 /** Whether clips can move without leaving their scenes. */
 const isLoose = ({ layers }: Project): boolean => layers.every(({ sceneId }) => !sceneId);
 
-/** Whether all clips of a film still begin where they did, and play as fast, and no new track lies over them. */
-function isInPlace({ layers, tracks }: Project, side: Project): boolean {
-  const [now, known] = [byId(side.layers), byId(tracks)];
-  const isThere = (clip: Layer) => {
+/** Whether all clips of a film still begin where they did, and play as fast. */
+function isInPlace({ layers }: Project, side: Project): boolean {
+  const now = byId(side.layers);
+  return layers.every((clip) => {
     const next = now.get(clip.id);
     return next && clipStart(next) === clipStart(clip) && contentRate(next) === contentRate(clip);
-  };
-  return layers.every(isThere) && (side.tracks ?? []).every(({ id }) => known.has(id));
+  });
+}
+
+/** Whether one side has no new track, which might lie over what the other one has put there. */
+function hasKnownTracks({ tracks }: Project, side: Project): boolean {
+  const known = byId(tracks);
+  return (side.tracks ?? []).every(({ id }) => known.has(id));
 }
 
 /** Whether one side has changed nothing but clips and their tracks. */
@@ -115,7 +120,10 @@ function areOnOtherTracks(base: Project, side: Project, other: Project): boolean
   const isFree = (clip: Layer) =>
     isAlone(clip) && !clip.group && !clip.groupId && clipStart(clip) < end - SAME_TIME;
   const clips = hasOnlyClips(base, side) ? changedIn(base.layers, side.layers) : undefined;
-  if (!clips?.every(isFree)) return false;
+  if (!clips?.every(isFree) || !hasKnownTracks(base, other)) return false;
+  // Who has moved several may have made room, or closed a gap: then what the other side has put there, or cut off, goes along.
+  const areAlone = new Set(clips.map(({ id }) => id)).size < 2 || isInPlace(base, side);
+  if (!areAlone) return false;
   const theirs = new Set([
     ...changedIn(base.layers, other.layers).map(clipTrackId),
     ...changedIn(base.tracks, other.tracks).map(({ id }) => id),

@@ -238,6 +238,19 @@ test.each<[string, Edit, number]>([
   }
 });
 
+test('a new clip moves on with the film below it where the other side puts something in before that', () => {
+  const base = film();
+  const [added, moved] = [
+    edited(base, add('new', 6, 7, { trackId: 'title' })),
+    edited(base, before('ad', 4)),
+  ];
+  for (const sides of [
+    [added, moved],
+    [moved, added],
+  ] as const)
+    expect(clipStart(clipOf(mergeDocuments(base, ...sides).project, 'new'))).toBeCloseTo(8);
+});
+
 test('an agent’s short document in which a clip has taken the place of another one is merged with an intro', () => {
   const clip = (id: string, start: number, end: number) => ({ id, src: 'a.png', timing: { start, end } });
   const [base, local, remote] = [

@@ -46,13 +46,13 @@ testMerges([
     name: 'an effect that the agent puts on all of a clip lies on all of it though the person makes that longer',
     layers: [title],
     local: [person('lengthen', { clip: 'title', by: 1.2 })],
-    remote: [agent('newEffects', { clip: 'title', ...allOver })],
+    remote: [agent('wholeEffect', { clip: 'title', ...allOver })],
   },
   {
     name: 'an effect that the agent puts on all of a group lies on all of it though the person makes what it holds longer',
     layers: held,
     local: [person('extend', { clip: 'inner', edge: 'end', to: 15 })],
-    remote: [agent('newEffects', { clip: 'box', ...allOver })],
+    remote: [agent('wholeEffect', { clip: 'box', ...allOver })],
   },
   {
     name: 'the rest of a film that the person turns plays another file from its end, which the agent puts there',

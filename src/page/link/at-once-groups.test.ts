@@ -31,7 +31,7 @@ testMerges([
     name: 'a film that the person puts into another group goes as far over the canvas as both groups that the agent moves',
     layers: droppedTakes,
     local: [person('join', { clip: 'film0', group: 'take4' })],
-    remote: [agent('placeSome', { clips: ['take0', 'take4'], x: 30, y: 0 })],
+    remote: [agent('align', { clips: ['take0', 'take4'], field: 'x', value: 30 })],
   },
   {
     name: 'one agent’s group is there where another one has put a new clip in the place of what it holds, and nobody had listed any tracks',

@@ -30,25 +30,23 @@ export const fields: Record<string, Kind> = {
       );
     },
   },
-  /** As who drags several clips over the canvas. */
-  placeSome: {
+  /** Several clips get one place, as when they are aligned. */
+  align: {
     plan(copy, random) {
       const isPicture = ({ id, src, groupId }: Layer) => isNamed(id) && !groupId && !isAudioSource(src);
       const clips = copy.film.layers.filter((clip) => isPicture(clip) && random.chance(0.6));
       if (clips.length < 2) throw new Error('Not several');
-      return { clips: clips.map(({ id }) => id), x: random.pick([-40, 30, 100]), y: random.pick([0, 20]) };
+      return { clips: clips.map(({ id }) => id), field: random.pick(['x', 'y']), value: random.integer(90) };
     },
-    person(copy, { clips, x, y }, side) {
+    person(copy, { clips, field, value }, side) {
       const ids = piecesOf(copy, clips, side);
       copy.edit((project) => {
-        for (const id of ids) {
-          const { placement } = clipOf(project, id);
-          Object.assign(placement, { x: placement.x + x, y: placement.y + y });
-        }
+        for (const id of ids) Reflect.set(clipOf(project, id).placement, field, value);
       });
     },
-    agent(copy, { clips, x, y }, side) {
-      copy.patch({ op: 'shift', clips: piecesOf(copy, clips, side), x, y });
+    agent(copy, { clips, field, value }, side) {
+      const ids = piecesOf(copy, clips, side);
+      copy.patch(...ids.map((id) => ({ op: 'set', clip: id, value: { placement: { [field]: value } } })));
     },
   },
   look: {
@@ -199,8 +197,8 @@ export const effects: Record<string, Kind> = {
       copy.patch(...operations);
     },
   },
-  /** In place of all its effects a clip gets one that lies on all of it. */
-  newEffects: {
+  /** On all of a clip, however long that is. */
+  wholeEffect: {
     plan(copy, random) {
       const clip = anyClip(copy, random, (other) => !other.video?.hasAudio);
       return { clip: clip.id, effect: newEffect(random), id: random.id('effect') };
@@ -210,19 +208,14 @@ export const effects: Record<string, Kind> = {
       copy.edit((project) => {
         const whole = clipOf(project, id);
         const { start, end } = copy.span(whole);
-        removeRanges(project, ({ clipId }) => clipId === id);
-        placeEffect(
-          project,
-          whole,
-          { ...presetEffect(effect.preset), ...effect },
-          { at: start, span: end - start },
-        );
+        const settings = { ...presetEffect(effect.preset), ...effect };
+        placeEffect(project, whole, settings, { at: start, span: end - start });
       });
     },
     agent(copy, { clip, effect, id }, side) {
       const whole = copy.whole(clip, side);
       const { start, end } = copy.span(whole);
-      copy.patch({ op: 'effects', clip: whole.id, effects: [{ id, at: 0, duration: end - start, effect }] });
+      copy.patch({ op: 'add', to: whole.id, effect: { id, at: 0, duration: end - start, effect } });
     },
   },
   changeEffect: {
@@ -266,7 +259,11 @@ export const effects: Record<string, Kind> = {
     },
     person(copy, { clip, effect }, side) {
       const ranges = new Set(copy.ranges(clip, effect, side).map(keyOf));
-      copy.edit((project) => removeRanges(project, (range) => ranges.has(keyOf(range))));
+      copy.edit((project) => {
+        for (const lane of project.tracks!.flatMap((track) => track.effectTracks!)) {
+          lane.effects = lane.effects.filter((range) => !ranges.has(keyOf(range)));
+        }
+      });
     },
     agent(copy, { clip, effect }, side) {
       copy.patch(...copy.ranges(clip, effect, side).map(({ id }) => ({ op: 'remove', effect: id })));
@@ -278,11 +275,5 @@ export const effects: Record<string, Kind> = {
 
 const rangesOf = (project: Project) =>
   project.tracks!.flatMap((track) => track.effectTracks!).flatMap((lane) => lane.effects);
-
-function removeRanges(project: Project, isGone: (range: EffectSegment) => boolean): void {
-  for (const lane of project.tracks!.flatMap((track) => track.effectTracks!))
-    lane.effects = lane.effects.filter((range) => !isGone(range));
-}
-
 /** Ids are unique only within a clip. */
 const keyOf = ({ id, clipId, start }: EffectSegment) => `${id} ${clipId} ${start}`;

@@ -34,6 +34,12 @@ testMerges([
     remote: [agent('canvas', { width: 1920, height: 1080 }), agent('rename', { clip: 'title', id: 'again' })],
   },
   {
+    name: 'a film to which an agent gives another id is there once though an intro has moved it since',
+    layers: [film],
+    local: [person('place', { clip: 'film', field: 'x', value: 60 })],
+    remote: [agent('rename', { clip: 'film', id: 'again' }), agent('intro', { id: 'intro', length: 2 })],
+  },
+  {
     name: 'a film to which the agent gives another id is there once, and as the person wants it',
     layers: [film, next],
     local: [

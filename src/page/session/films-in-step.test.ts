@@ -817,6 +817,27 @@ test('a film gets much slower with its sound, though that was cut into several p
   }
 });
 
+test.each([2, 0.5])(
+  'later films keep their sounds when one that has lost its picture plays at speed %d',
+  (speed) => {
+    const rows = [...placed('one', 0, 4, film), ...placed('two', 4, 6, next)].filter(({ id }) =>
+      id.includes('-'),
+    );
+    const free = rows.map(({ groupId: _, ...one }) => ({
+      ...one,
+      trackId: one.src === file ? 'films' : 'sounds',
+    }));
+    openProject(free.slice(1), { durationInFrames: 12 * FPS });
+    changeLiveVideo('one-sound', { speed });
+    expect(recordEdit()).toBe(true);
+    expect(['two-film', 'two-sound'].map((id) => layer(id).timing)).toEqual([
+      { start: 4, end: 6 },
+      { start: 4, end: 6 },
+    ]);
+    expect(layer('one-sound').trackId === layer('two-sound').trackId).toBe(speed > 1);
+  },
+);
+
 test('a film gets faster beside a longer sound that repeats, which goes on as it was', () => {
   const [one, sound] = placed('one', 0, 4, film);
   openProject(

@@ -1,9 +1,16 @@
 /** Films and their sounds stay in step when one of them gets another speed, start or end, and what follows keeps its distance. */
 
 import { clamp, roundTo } from '#core/base/checks.ts';
-import { clipEnd, clipStart, clipTrackId, moveVideoClip, replaceInRow } from '#core/clips/clips.ts';
+import {
+  clipEnd,
+  clipStart,
+  clipTrackId,
+  isAloneOnTrack,
+  moveVideoClip,
+  replaceInRow,
+} from '#core/clips/clips.ts';
 import { shownVideo, timeAt } from '#core/clips/content.ts';
-import { partnersOf, soundsLeftBehind } from '#core/clips/own-sounds.ts';
+import { partnersOf, picturesOf, soundsLeftBehind } from '#core/clips/own-sounds.ts';
 import { isAudioSource, normalizeVideo, passSeconds } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import {
@@ -29,6 +36,7 @@ import {
 import { followSplit } from '#core/edits/follow-split.ts';
 import { cutToSpan, playedVideo } from '#core/edits/groups/cut-away.ts';
 import { isGroupSpeed, meetNext, setGroupSpeed } from '#core/edits/groups/group-timing.ts';
+import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { cutApart, type Shift, shiftClips } from '#core/edits/ripple.ts';
 import { isSameFile } from '#core/media/media-store.ts';
 import type { Layer, VideoSettings } from '#core/records/project.ts';
@@ -309,12 +317,22 @@ function keepInStep(together: readonly string[], edit: () => number): number {
   const end = clipEnd(clipById(together[0])!);
   const seen = keepGroupsFilled(together, edit);
   const now = new Map(state.layers.map((layer) => [layer.id, layer]));
-  const moved = before.flatMap((layer): [Layer, number][] => {
-    const delta = clipStart(now.get(layer.id) ?? layer) - clipStart(layer);
-    const isLater = clipStart(layer) > end - leastOverlap(state);
-    return isLater && Math.abs(delta) > SAME_TIME ? [[layer, delta]] : [];
-  });
+  const moved = before
+    .toSorted((a, b) => clipStart(a) - clipStart(b))
+    .flatMap((layer): [Layer, number][] => {
+      const delta = clipStart(now.get(layer.id) ?? layer) - clipStart(layer);
+      const isLater = clipStart(layer) > end - leastOverlap(state);
+      return isLater && Math.abs(delta) > SAME_TIME ? [[layer, delta]] : [];
+    });
   moveClips(soundsLeftBehind(before, new Map(moved), isSameFile));
+  // Where only sounds move, those of films stay with them, and so does what follows.
+  if (moved.every(([clip]) => isAudioSource(clip.src))) {
+    const first = moved.find(([sound]) => picturesOf(before, sound, isSameFile).length);
+    const staying = moved.filter(([clip]) => first && clipStart(clip) > clipStart(first[0]) - SAME_TIME);
+    moveClips(staying.map(([clip, delta]) => ({ clip, delta: -delta })));
+    const sound = clipById(together[0])!;
+    if (staying.length && !isAloneOnTrack(state, sound)) moveClipToTrack(state, sound.id);
+  }
   return seen;
 }
 

@@ -124,8 +124,11 @@ function areOnOtherTracks(base: Project, side: Project, other: Project): boolean
   // Who has moved several may have made room, or closed a gap: then what the other side has put there, or cut off, goes along.
   const areAlone = new Set(clips.map(({ id }) => id)).size < 2 || isInPlace(base, side);
   if (!areAlone) return false;
+  const others = changedIn(base.layers, other.layers);
+  // Films belong together with their sounds, which lie on tracks of their own.
+  if ([clips, others].every((changed) => changed.some(({ video }) => video))) return false;
   const theirs = new Set([
-    ...changedIn(base.layers, other.layers).map(clipTrackId),
+    ...others.map(clipTrackId),
     ...changedIn(base.tracks, other.tracks).map(({ id }) => id),
   ]);
   const own = [...clips.map(clipTrackId), ...changedIn(base.tracks, side.tracks).map(({ id }) => id)];

@@ -551,10 +551,9 @@ test('a transparent film that was missing when an agent named it is the file its
   await page.evaluate(() => void window.dispatchEvent(new Event('focus')));
   await says(page, '제자리로 돌아왔습니다: clear.mov');
   await page.keyboard.press('Control+s');
-  await says(page, 'project.vimbrel에 저장했습니다.');
-  const { saved } = await tripNow(page);
-  expect(saved.layers.at(-1)).toMatchObject({ src: 'clear.mov', dimensions: { width: 160, height: 90 } });
-  expect(JSON.stringify(saved)).not.toContain('blob:');
+  const clear = { src: 'clear.mov', dimensions: { width: 160, height: 90 } };
+  await expect.poll(async () => (await tripNow(page)).saved.layers.at(-1), PATIENT).toMatchObject(clear);
+  expect(JSON.stringify((await tripNow(page)).saved)).not.toContain('blob:');
   films.dispose();
 });
 

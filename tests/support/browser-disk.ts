@@ -51,8 +51,10 @@ export async function chooseFolder(page: Page, name: string): Promise<void> {
 export async function savedFile(page: Page, name: string): Promise<Buffer> {
   const base64 = await page.evaluate(async (file) => {
     const handle = await (await navigator.storage.getDirectory()).getFileHandle(file);
+    // Where it is written meanwhile, this fails.
+    const bytes = await (await handle.getFile()).arrayBuffer();
     const reader = new FileReader();
-    reader.readAsDataURL(await handle.getFile());
+    reader.readAsDataURL(new Blob([bytes]));
     await new Promise((resolve) => reader.addEventListener('load', resolve, { once: true }));
     return (reader.result as string).split(',')[1]!;
   }, name);

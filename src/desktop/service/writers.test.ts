@@ -23,7 +23,7 @@ interface Clip {
   placement: { x: number; y: number; scale: number };
   timing: { start: number; end: number };
   /** The part of the film that it plays. */
-  video: { duration: number; start: number; end: number; speed: number };
+  video: { duration: number; start: number; end: number; speed: number; volume?: number };
   effects?: object[];
 }
 interface Range {
@@ -61,8 +61,12 @@ function film(): Buffer {
 function edit(film: Film, random: Random): void {
   const clip = film.layers.length ? random.pick(film.layers) : undefined;
   const kind = random.integer(11);
-  if (!clip || kind === 0) film.layers.push(newClip(random.id('clip'), random.pick(film.tracks).id));
-  else if (kind === 1 && film.layers.length > 4) film.layers.splice(film.layers.indexOf(clip), 1);
+  if (!clip || kind === 0) {
+    const added = newClip(random.id('clip'), random.pick(film.tracks).id);
+    // One that is just like a clip which is deleted with the same save would be that clip under another id.
+    added.video.volume = Number(added.id.split('-')[1]) / 1000;
+    film.layers.push(added);
+  } else if (kind === 1 && film.layers.length > 4) film.layers.splice(film.layers.indexOf(clip), 1);
   else if (kind === 2) film.layers.reverse();
   else if (kind === 3) film.tracks.push({ id: random.id('track'), name: 'new' });
   else if (kind === 4) film.tracks[0]!.name = random.id('name');

@@ -44,26 +44,46 @@ export function fitGroups(
     const held = [own, ...taken.filter((record) => !wasIn(clip, record))];
     return held.filter((record) => wasIn(group, record));
   };
-  const cut: Layer[] = [];
-  let byGroup = clipsByGroup(project.layers);
-  for (const group of groups.toSorted((a, b) => depths.get(b)! - depths.get(a)!)) {
+  const spansBefore = (group: Layer, clip: Layer) =>
+    recordsOf(group, clip).map((record) => clipSpan(record, seconds));
+  const isFixed = (group: Layer) => {
     const old = before.get(group.id);
     // Its members have followed a group that was moved itself.
     const moved = old && !sameTiming(old, group);
     // Half of a group that was cut shows less than its members hold.
     const isCut = !old && group.groupTrimmed;
+    return moved || isCut || fixed?.has(group.id);
+  };
+  /** What was seen of a group, up to the edges at which outer ones have to grow for what changed in it. */
+  const seenBefore = (group: Layer, members: readonly Layer[]): Span => {
+    const seen = clipSpan(group, seconds);
+    const old = before.get(group.id);
+    for (const outer of groupAncestors(project, group)) {
+      if (isFixed(outer) || !old || !wasIn(outer, old)) break;
+      const shown = clipSpan(outer, seconds);
+      for (const clip of members) {
+        const { start, end } = withoutCuts(clipSpan(clip, seconds), spansBefore(outer, clip), shown);
+        if (start < shown.start - SAME_TIME) seen.start = Math.max(seen.start, shown.start);
+        if (end > shown.end + SAME_TIME) seen.end = Math.min(seen.end, shown.end);
+      }
+    }
+    return seen;
+  };
+  const cut: Layer[] = [];
+  let byGroup = clipsByGroup(project.layers);
+  for (const group of groups.toSorted((a, b) => depths.get(b)! - depths.get(a)!)) {
     const members = byGroup.get(group.id)?.filter(changed) ?? [];
-    if (!members.length || moved || isCut || fixed?.has(group.id)) continue;
-    const shown = clipSpan(group, seconds);
-    const records = new Map(
-      members.map((clip) => [clip, recordsOf(group, clip).map((record) => clipSpan(record, seconds))]),
-    );
+    if (!members.length || isFixed(group)) continue;
+    const shown = seenBefore(group, members);
+    const isHidden = !covers(shown, clipSpan(group, seconds));
+    const records = new Map(members.map((clip) => [clip, spansBefore(group, clip)]));
     const spans = members.map((clip) => withoutCuts(clipSpan(clip, seconds), records.get(clip)!, shown));
     // A group inside of another one may lie before the timeline already.
     const start = Math.min(shown.start, Math.max(0, Math.min(...spans.map((span) => span.start))));
     const end = Math.max(shown.end, ...spans.map((span) => span.end));
     if (end <= start || (shown.start - start < SAME_TIME && end - shown.end < SAME_TIME)) continue;
-    if (group.groupTrimmed) {
+    if (isHidden) before.set(group.id, { ...before.get(group.id)!, timing: shown });
+    if (group.groupTrimmed || isHidden) {
       cut.push(...keepCutAway(project, group, records, shown, { start, end }));
       byGroup = clipsByGroup(project.layers);
     }

@@ -3,7 +3,7 @@ import { clipEnd, clipStart } from '../../clips/clips.ts';
 import { contentStart } from '../../clips/content.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
 import { clipSpan, SAME_TIME, type Span, timeRange } from '../../clips/time-span.ts';
-import { clipsByGroup, groupDepth, isGroup } from '../../document/group-model.ts';
+import { clipsByGroup, groupAncestors, groupDepth, isGroup } from '../../document/group-model.ts';
 import { coverWhole, dealEffects, partsInPlace } from '../../edits/deal-effects.ts';
 import { fitGroups, sameTiming } from '../../edits/groups/fit-groups.ts';
 import type { EffectSegment } from '../../records/effects.ts';
@@ -234,7 +234,10 @@ export function growGroups(project: Project, { before, made, edges }: Fitting): 
   const trimmed = new Set(groups.flatMap(({ group }) => (group.groupTrimmed ? group.id : [])));
   /** A new group around clips that a trimmed one held shows no more of them. */
   const isWithin = (clip: Layer) => isGroup(clip) && trimmed.has(clip.groupId!) && !reaches[0]!.has(clip.id);
-  const left = project.layers.filter((clip) => outgrown.has(clip.id) || isEndless(clip) || isWithin(clip));
+  const isLeftOut = (clip: Layer) => outgrown.has(clip.id) || isWithin(clip);
+  const left = project.layers.filter(
+    (clip) => isEndless(clip) || isLeftOut(clip) || groupAncestors(project, clip).some(isLeftOut),
+  );
   const isLeft = byId(left);
   const clips = byId(project.layers);
   // What has only got longer with its clips hasn't moved.

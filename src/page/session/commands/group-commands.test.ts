@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { resizeGroupFrame } from '#core/clips/group-frame.ts';
-import { groupParent, isGroup } from '#core/document/group-model.ts';
+import { groupParent, isGroup, playedSpan } from '#core/document/group-model.ts';
 import { savable } from '#core/document/testing.ts';
 import { placeEffect } from '#core/edits/effect-placement.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
@@ -85,6 +85,36 @@ test('a group grows with its members, but shows nothing again that was cut off o
   expect([rowOf(layer(group)) - rowOf(other), other.timing]).toEqual([1, { start: 2, end: 4 }]);
   savable(session.state);
 });
+
+test.each([
+  ['its end', [0, 4], [1, 3], [1, 3]],
+  ['its start', [3, 8], [4, 6], [4, 6]],
+  ['all of it', [5, 8], [1, 3], null],
+] as const)(
+  'what moves into a group of which an outer one hides %s is seen, and nothing else again',
+  (_, [start, end], outer, seen) => {
+    openProject([
+      clip('a', start, end),
+      clip('b', start, end),
+      clip('c', 0, 8),
+      clip('new', 3.5, 4.5),
+      clip('late', 0, 1),
+    ]);
+    createGroup(session.state, ['a', 'b'], { id: 'inner' });
+    createGroup(session.state, ['inner', 'c'], { id: 'outer' });
+    recordEdit();
+    layer('outer').timing = { start: outer[0], end: outer[1] };
+    recordEdit();
+    relocateMembers(['new'], 'inner');
+    const spanOf = (id: string) => {
+      const found = session.state.layers.find((one) => one.id === id);
+      const span = found && playedSpan(session.state, found, 10);
+      return span ? [span.start, span.end] : null;
+    };
+    expect(['new', 'a', 'b', 'c'].map(spanOf)).toEqual([[3.5, 4.5], seen, seen, outer]);
+    savable(session.state);
+  },
+);
 
 test('a group of which the start is cut off may grow into the next clip, with an effect at its former start', () => {
   openProject([clip('a', 0, 4), clip('b', 0, 4), clip('next', 5, 6)]);

@@ -56,7 +56,8 @@ function audioFacts(log: string, lines: readonly string[]): LocalAudioFacts | nu
   const codec = /Audio: (\w+)/.exec(line)?.[1] ?? '';
   const layout = / Hz, ([^,]+)/.exec(line)?.[1] ?? '';
   const plays = PLAYED_CODECS.test(codec) && PLAYED_LAYOUTS.test(layout);
-  return { codec, mono: isMono(line), track, plays };
+  const isSurround = !/^(?:mono|stereo|[12] channels?)/.test(layout);
+  return { codec, mono: isMono(line), track, plays, ...(isSurround && { surround: true }) };
 }
 
 function duration(log: string): number {

@@ -99,6 +99,8 @@ export interface LocalAudioFacts {
   track: number;
   /** Browsers play it as it is, all channels included. */
   plays: boolean;
+  /** Has more than two channels. */
+  surround?: true;
 }
 
 /** What FFmpeg tells about a media file. */

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { StoredProject } from '#core/files/package.ts';
 import { u32 } from '#core/formats/iso-boxes.ts';
 import { forgetMedia, mediaBlob, mediaType, registerMedia } from '#core/media/media-store.ts';
+import { TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { packProject } from '../files/pack-project.ts';
 import { decode } from './decode.ts';
 import { lacksLinked } from './drawing-links.ts';
@@ -164,13 +165,32 @@ test('a sound gets a type that the browser plays; one that it does not play is c
   const texts: string[] = [];
   const adpcm = await make('old.wav', 'audio/wav', ...tone, '-c:a', 'adpcm_ms');
   const made = await importMedia(adpcm, { onStatus: (text) => texts.push(text) });
-  expect(mediaType(made.src)).toBe('audio/mp4');
+  expect(mediaType(made.src)).toBe('audio/flac');
   expect(made.video!.duration).toBeCloseTo(1, 1);
   expect(texts).toContain('old.wav · Converting audio…');
 
   const memo = await importMedia(await make('memo.webm', 'video/webm', ...tone, '-c:a', 'libvorbis'));
   expect(mediaType(memo.src), 'a film without pictures').toBe('audio/mp4');
   expect(memo.video).toMatchObject({ duration: expect.closeTo(1, 1), hasAudio: true, muted: false });
+});
+
+test.each([
+  ['song.aiff', 'pcm_s16be', []],
+  ['take.aif', 'pcm_s24be', []],
+  ['louder than full scale.aif', 'pcm_f32be', ['-af', 'volume=4']],
+  ['room.aif', 'pcm_s16be', ['-ac', '4', '-af', 'volume=4']],
+  ['phone.m4a', 'alac', []],
+])('a sound that browsers do not play loses nothing: %s', async (name, codec, options) => {
+  const noise = ['-f', 'lavfi', '-i', 'anoisesrc=r=44100:d=1:a=0.5', '-ac', '2'];
+  const file = await make(name, 'audio/x-aiff', ...noise, ...options, '-c:a', codec);
+  const samples = async (data: Blob) => {
+    const args = ['-i', 'in', '-af', TWO_SIDES, '-ac', '2', '-f', 'f32le', '-c:a', 'pcm_f32le', 'out'];
+    const { outputs } = await runWithFiles({ files: [{ name: 'in', data }], args, outputs: ['out'] });
+    return new Float32Array(outputs.out as ArrayBuffer);
+  };
+  const copy = mediaBlob((await importMedia(file)).src)!;
+  expect(copy).not.toBe(file);
+  expect(await samples(copy)).toEqual(await samples(file));
 });
 
 test('a project with a sound of a type that packages do not know can be saved', async () => {

@@ -42,7 +42,8 @@ export async function convertSound(
   const { onStatus, signal } = options;
   onStatus?.(t`${file.name} · 음성 변환 중…`);
   await loadImportEngine(options);
-  const made = await soundToM4a(file, ending, { signal });
+  const form = copyForm(await probeFile(file, inputFile(ending), signal));
+  const made = await soundTo(form, file, ending, { signal });
   if (!made) throw new Error(t`${file.name}: 읽을 수 없는 음성 파일입니다.`);
   try {
     const media = imported(made, await playedLength(made), options);
@@ -103,6 +104,8 @@ async function playedLength(bytes: Blob): Promise<number> {
   }
 }
 
+const inputFile = (ending: string) => `in.${ending || 'bin'}`;
+
 const WINDOWS_MEDIA = /^(?:wma|wmv|asf)$/;
 
 /**
@@ -112,35 +115,59 @@ const WINDOWS_MEDIA = /^(?:wma|wmv|asf)$/;
 const onTime = ({ video, audio }: WasmProbe) =>
   !video && /^wmav[12]$/.test(audio?.codec ?? '') ? 'asetpts=PTS-S/SR/TB,' : '';
 
+interface SoundForm {
+  name: string;
+  type: string;
+  codec: string[];
+}
+const M4A: SoundForm = { name: 'out.m4a', type: 'audio/mp4', codec: ['-c:a', 'aac', '-b:a', '192k'] };
+const FLAC: SoundForm = {
+  name: 'out.flac',
+  type: 'audio/flac',
+  codec: ['-c:a', 'flac', '-sample_fmt', 's32'],
+};
+const FLOATS: SoundForm = {
+  name: 'out.wav',
+  type: 'audio/wav',
+  codec: ['-c:a', 'pcm_f32le', '-rf64', 'auto'],
+};
+
+/** Of these each sample is known. */
+const EXACT_CODECS = /^(?:pcm_\w+|adpcm_\w+|alac|flac|ape|tta|wavpack)$/;
+
+/** Films are made from the copy: it loses nothing. Floats, and channels that are mixed, may be louder than full scale. */
+function copyForm({ audio }: WasmProbe): SoundForm {
+  if (!audio || !EXACT_CODECS.test(audio.codec)) return M4A;
+  // Any layout fits into a WAV, so that the filters would leave it open which one is meant.
+  if (audio.surround) return { ...FLOATS, codec: [...FLOATS.codec, '-ac', '2'] };
+  return audio.codec.startsWith('pcm_f') ? FLOATS : FLAC;
+}
+
 /** The sound of any file that FFmpeg reads, a film's too. Null where it finds none. */
-export async function soundToM4a(
+export const soundToM4a = (file: Blob, ending: string, options: Conversion = {}) =>
+  soundTo(M4A, file, ending, options);
+
+type Conversion = Pick<SharedRun, 'onProgress' | 'signal'>;
+
+async function soundTo(
+  { name, type, codec }: SoundForm,
   file: Blob,
   ending: string,
-  options: Pick<SharedRun, 'onProgress' | 'signal'> = {},
+  options: Conversion,
 ): Promise<Blob | null> {
-  const name = `in.${ending || 'bin'}`;
-  const start = WINDOWS_MEDIA.test(ending) ? onTime(await probeFile(file, name, options.signal)) : '';
+  const input = inputFile(ending);
+  const start = WINDOWS_MEDIA.test(ending) ? onTime(await probeFile(file, input, options.signal)) : '';
   const { code, outputs } = await runWithFiles({
-    files: [{ name, data: file }],
+    files: [{ name: input, data: file }],
     args: [
-      '-hide_banner',
-      '-i',
-      name,
-      ...FIRST_SOUND,
-      '-af',
-      `${start}${FROM_START},${TWO_SIDES}`,
-      '-c:a',
-      'aac',
-      '-b:a',
-      '192k',
-      'out.m4a',
+      ...['-hide_banner', '-i', input, ...FIRST_SOUND],
+      ...['-af', `${start}${FROM_START},${TWO_SIDES}`, ...codec, name],
     ],
-    outputs: ['out.m4a'],
+    outputs: [name],
     disk: true,
     ...options,
   });
-  const made = outputs['out.m4a'];
+  const made = outputs[name];
   if (code !== 0 || !made) return null;
-  const type = 'audio/mp4';
   return made instanceof Blob ? diskPart(made, type) : new Blob([made], { type });
 }

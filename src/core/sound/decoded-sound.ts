@@ -27,14 +27,6 @@ function bytesOf(answer: unknown): Uint8Array | null {
 /** Whether FFmpeg's line about a sound stream tells of one channel. Version 6.1 only counts those of uncompressed sound. */
 export const isMono = (line: string): boolean => /\b(?:mono|1 channels?)\b/.test(line);
 
-/** Whether the first sound stream that FFmpeg's log names is mono. */
-export function monoSource(log: readonly string[]): boolean {
-  const stream = log
-    .flatMap((lines) => lines.split('\n'))
-    .find((line) => /Stream #\d+:\d+.*: Audio: /.test(line));
-  return stream !== undefined && isMono(stream);
-}
-
 /** FFmpeg lowers a mono sound by 3 dB when it spreads it to both sides; the page plays it at full level. */
 export function restoreMonoLevel(samples: Int16Array<ArrayBuffer>): Int16Array<ArrayBuffer> {
   for (let i = 0; i < samples.length; i++) {

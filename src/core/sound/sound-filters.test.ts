@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { atSourceEnd, checkedPcm, monoSource, restoreMonoLevel } from './decoded-sound.ts';
+import { parseProbe } from '../media/engine-probe.ts';
+import { atSourceEnd, checkedPcm, restoreMonoLevel } from './decoded-sound.ts';
 import { atempoChain, decimal, pitchFilters, stretchFilters } from './sound-filters.ts';
 
 test.each([
@@ -34,6 +35,7 @@ test('sound at its own speed passes no tempo filter', () => {
 test('the first sound stream of a log tells mono sources', () => {
   const film =
     '  Stream #0:0(und): Video: h264 (mono colours)\n  Stream #0:1[0x2](und): Audio: aac, 44100 Hz, ';
+  const monoSource = (log: string[]) => parseProbe(log).audio!.mono;
   expect(monoSource(['Input #0, mp4', `${film}mono, fltp`, '  Stream #0:0: Audio: pcm, stereo'])).toBe(true);
   expect(monoSource([`${film}stereo, fltp`, '  Stream #0:0: Audio: pcm_s16le, mono'])).toBe(false);
   expect([...restoreMonoLevel(new Int16Array([1000, -30_000]))]).toEqual([1414, -32_768]);

@@ -49,7 +49,8 @@ test.each(RECORDED)('%s comes out as it went in', async (_, film) => {
   const exported = await exportCards(layer, frames);
   expect(exported.map(({ number }) => number)).toEqual(frames.map(expected));
   // Projects of the desktop keep the file beside what the page plays in its place.
-  const original = await exportCards({ ...layer, originalSrc: registerMedia(file) }, looks);
+  const withFile = { ...layer, originalSrc: registerMedia(file) };
+  const original = await exportCards(withFile, looks);
   expect(original.map(({ number }) => number)).toEqual(looks.map(expected));
 
   const video = createVideo();
@@ -71,5 +72,7 @@ test.each(RECORDED)('%s comes out as it went in', async (_, film) => {
   expect(Math.max(...[...exported, ...original, ...staged].map(({ off }) => off))).toBeLessThanOrEqual(8);
 
   const request = { start: 0, length: COUNT / RATE, speed: 1, rate: SAMPLE_RATE };
-  expect(soundDelay(await decodeAudioRange(layer, request), film)).toBeLessThan(0.015);
+  for (const clip of [layer, withFile]) {
+    expect(soundDelay(await decodeAudioRange(clip, request), film)).toBeLessThan(0.015);
+  }
 });

@@ -5,7 +5,14 @@
  */
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { isVideoSource } from '#core/clips/playback.ts';
-import { knownMedia, mediaBlob, onMediaRelease, replaceMedia, soundOf } from '#core/media/media-store.ts';
+import {
+  fileSource,
+  knownMedia,
+  mediaBlob,
+  onMediaRelease,
+  replaceMedia,
+  soundOf,
+} from '#core/media/media-store.ts';
 import { change, onDatabaseLoss, read } from './editor-database.ts';
 import { goneFile, isGone, knownFile } from './known-file.ts';
 import { fingerprintBlob, isBroken, mapMedia, passFingerprint } from './media-tasks.ts';
@@ -106,6 +113,10 @@ export function uncoverFile(source: string): void {
 export const fileRevision = () => revision;
 
 export const isCovered = (source: string): boolean => covered.has(source);
+
+/** What films are made from: a clip's own file, unless only the copy is left that the page plays in its place. */
+export const exportedSource = ({ src, originalSrc }: { src: string; originalSrc?: string }): string =>
+  originalSrc && !isCovered(fileSource(originalSrc)) ? originalSrc : src;
 
 /** Puts another file into the place of one that is lost. */
 export function giveFile(source: string, file: Blob): void {

@@ -1,10 +1,11 @@
 import { afterAll, expect, test, vi } from 'vitest';
-import { forgetMedia, registerLocalMedia, registerMedia } from '#core/media/media-store.ts';
+import { forgetMedia, mediaBlob, registerLocalMedia, registerMedia } from '#core/media/media-store.ts';
 import type { LocalAdapter } from '#core/media/types.ts';
 import { createLoudnessMeter } from '#core/sound/loudness.ts';
 import { largest, noise, sine } from '#core/sound/testing/signals.ts';
 import { runWithFiles } from '../media/engine.ts';
-import { decodeAudioRange } from './audio-decoder.ts';
+import { coverFile } from '../media/kept-files.ts';
+import { decodeAudioRange, type SoundClip } from './audio-decoder.ts';
 import { mixAudioChunks } from './export-mix.ts';
 import { soundClip, soundProject } from './testing/made-sound.ts';
 
@@ -39,6 +40,16 @@ test('a mono sound is as loud as the page plays it', async () => {
   expect(samples).toHaveLength(2 * RATE);
   expect(Math.max(...samples) / 32_768).toBeCloseTo(0.5, 3);
   expect(samples[1001]).toBe(samples[1000]);
+});
+
+test('the film has the sound of a clip’s own file, and that of its copy once only this is left', async () => {
+  const level = async (made: SoundClip) => Math.max(...(await decodeAudioRange(made, plain))) / 32_768;
+  const src = await soundFile('copy.m4a', 'audio/mp4', sine(440, 2 * RATE, 0.2));
+  const originalSrc = await soundFile('own.wav', 'audio/wav', sine(440, 2 * RATE, 0.5));
+  expect(await level({ ...clip(src), originalSrc })).toBeCloseTo(0.5, 3);
+  expect(await level({ ...clip(src), originalSrc: registerMedia(new Blob(['?'])) })).toBeCloseTo(0.2, 1);
+  coverFile(originalSrc, mediaBlob(await soundFile('silence.m4a', 'audio/mp4', new Float32Array(RATE)))!);
+  expect(await level({ ...clip(src), originalSrc })).toBeCloseTo(0.2, 1);
 });
 
 test('speed and pitch change by themselves', async () => {

@@ -4,12 +4,15 @@
  */
 import { isAudioSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
+import type { WasmProbe } from '#core/media/engine-probe.ts';
 import { localMediaFor, sourceBlob } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
-import { atSourceEnd, checkedPcm, monoSource, restoreMonoLevel } from '#core/sound/decoded-sound.ts';
+import { atSourceEnd, checkedPcm, restoreMonoLevel } from '#core/sound/decoded-sound.ts';
 import { engineEnding } from '#core/sound/sound-files.ts';
-import { decimal, FIRST_SOUND, FROM_START, stretchFilters } from '#core/sound/sound-filters.ts';
+import { decimal, FROM_START, stretchFilters } from '#core/sound/sound-filters.ts';
 import { runWithFiles } from '../media/engine.ts';
+import { probeFile } from '../media/import-engine.ts';
+import { exportedSource } from '../media/kept-files.ts';
 
 export interface DecodeRequest {
   /** The source second at which the stretch begins. */
@@ -44,28 +47,66 @@ export async function decodeAudioRangeRaw(clip: SoundClip, request: DecodeReques
     // The service has checked that an empty answer means the end of the sound.
     return checkedPcm(await local.audio({ start, length, speed, rate, pitch, lead, gain }), true);
   }
-  const data = await sourceBlob(src);
+  const decode = (source: string) => decodeInPage(source, clip, { ...request, pitch, lead });
+  const own = exportedSource({ src, originalSrc });
+  if (own === src) return decode(src);
+  // The desktop has also made copies of files that the page's engine can't read.
+  return decode(own).catch((error) => {
+    if ((error as Error)?.name === 'AbortError') throw error;
+    return decode(src);
+  });
+}
+
+interface PageRequest extends DecodeRequest {
+  pitch: number;
+  /** Seconds of the source before the stretch. */
+  lead: number;
+}
+
+async function decodeInPage(
+  source: string,
+  { name, video }: SoundClip,
+  { start, length, lead, ...stretch }: PageRequest,
+): Promise<Int16Array> {
+  const data = await sourceBlob(source);
   const input = `clip.${engineEnding(data.type)}`;
-  const seek = start - lead;
+  const { audio, video: pictures } = await soundFacts(data, input);
+  // FFmpeg counts from where a file begins, and browsers from 0.
+  const early = pictures?.early ?? 0;
   const decode = async (from: number, seconds: number, filters: string) => {
-    const { code, outputs, log } = await runWithFiles({
+    const seek = from + early;
+    const { code, outputs } = await runWithFiles({
       files: [{ name: input, data }],
       args: [
-        ...['-hide_banner', ...(from > 0 ? ['-ss', decimal(from)] : []), '-i', input, ...FIRST_SOUND],
-        ...['-af', filters, '-t', decimal(seconds), '-ac', '2', '-f', 's16le', 'clip.pcm'],
+        ...['-hide_banner', ...(seek > 0 ? ['-ss', decimal(seek)] : []), '-i', input],
+        ...['-map', `0:a:${audio?.track ?? 0}`, '-af', filters, '-t', decimal(seconds)],
+        ...['-ac', '2', '-f', 's16le', 'clip.pcm'],
       ],
       outputs: ['clip.pcm'],
     });
     const answer = outputs['clip.pcm'];
-    if (code !== 0 || !answer) throw new Error(t('{0}: 음성을 처리하지 못했습니다.', clip.name));
-    return { answer, log };
+    if (code !== 0 || !answer) throw new Error(t('{0}: 음성을 처리하지 못했습니다.', name));
+    return answer;
   };
-  const { answer, log } = await decode(seek, length, stretchFilters({ speed, rate, pitch, lead, gain }));
+  const answer = await decode(start - lead, length, stretchFilters({ ...stretch, lead }));
   // A film's sound may be shorter than its pictures: where its beginning can be read, nothing more means silence.
-  const isOver = async () => !isEmpty((await decode(0, LEAD, FROM_START)).answer);
-  const mayBeEmpty = atSourceEnd(start, video?.duration) || (isEmpty(answer) && seek > 0 && (await isOver()));
+  const isOver = async () => !isEmpty(await decode(0, LEAD, FROM_START));
+  const mayBeEmpty =
+    atSourceEnd(start, video?.duration) || (isEmpty(answer) && start > lead && (await isOver()));
   const samples = checkedPcm(answer, mayBeEmpty);
-  return monoSource(log) ? restoreMonoLevel(samples) : samples;
+  return audio?.mono ? restoreMonoLevel(samples) : samples;
+}
+
+const facts = new WeakMap<Blob, Promise<WasmProbe>>();
+
+/** A mix asks for a file again for each of its stretches. */
+function soundFacts(file: Blob, name: string): Promise<WasmProbe> {
+  const known = facts.get(file);
+  if (known) return known;
+  const reading = probeFile(file, name, undefined);
+  facts.set(file, reading);
+  reading.catch(() => facts.delete(file));
+  return reading;
 }
 
 const isEmpty = (file: ArrayBuffer | File): boolean =>

@@ -48,6 +48,10 @@ export const appearance: Texts = {
   '현재 스타일 저장': ['Save current style', '現在のスタイルを保存'],
   '스타일 적용': ['Apply style', 'スタイルを適用'],
   '스타일 삭제': ['Delete style', 'スタイルを削除'],
+  '스타일 “{0}”을 삭제할까요? 되돌릴 수 없습니다.': [
+    'Delete the style “{0}”? This cannot be undone.',
+    'スタイル「{0}」を削除しますか？元に戻すことはできません。',
+  ],
   '저장한 스타일은 최대 24개입니다.': ['You can save up to 24 styles.', '保存できるスタイルは24個までです。'],
   '스타일을 저장하지 못했습니다. 브라우저 저장 공간을 확인하세요.': [
     'Could not save the style. Check the browser’s storage.',

@@ -204,10 +204,15 @@ async function save(name: string): Promise<void> {
   field('shapeLookSave').click();
   await vi.waitFor(() => expect(field<HTMLButtonElement>('shapeLookSave').disabled).toBe(false), 20_000);
 }
-async function apply(name: string): Promise<void> {
+const savedNames = () =>
+  Array.from(field<HTMLSelectElement>('shapeLookSaved').options, ({ text }) => text).slice(1);
+function choose(name: string): void {
   const list = field<HTMLSelectElement>('shapeLookSaved');
-  list.selectedIndex = Array.from(list.options).findIndex(({ text }) => text === name);
+  list.selectedIndex = savedNames().indexOf(name) + 1;
   list.dispatchEvent(new Event('change'));
+}
+async function apply(name: string): Promise<void> {
+  choose(name);
   field('shapeLookSavedApply').click();
   await flushTextCommit();
 }
@@ -279,10 +284,24 @@ test('a style that another window has saved meanwhile stays', async () => {
 test('there is room for 24 styles, and a name replaces its own', async () => {
   for (let at = 0; at < 24; at++) await save(`Style ${at}`);
   expect(messages.at(-1)).toBe('저장한 스타일은 최대 24개입니다.');
-  const names = () =>
-    Array.from(field<HTMLSelectElement>('shapeLookSaved').options, ({ text }) => text).slice(1);
-  expect([names().length, names().at(-1)]).toEqual([24, 'Style 21']);
+  expect([savedNames().length, savedNames().at(-1)]).toEqual([24, 'Style 21']);
   expect(field('shapeError').hidden).toBe(false);
   await save('Mine');
-  expect([names().length, names().at(-1), field('shapeError').hidden]).toEqual([24, 'Mine', true]);
+  expect([savedNames().length, savedNames().at(-1), field('shapeError').hidden]).toEqual([24, 'Mine', true]);
+});
+
+test('a saved style is deleted only once that is confirmed', async () => {
+  await save('Mine');
+  for (const [answer, left] of [
+    ['취소', ['Mine']],
+    ['삭제', []],
+  ] as const) {
+    choose('Mine');
+    field('shapeLookSavedDelete').click();
+    const buttons = document.querySelectorAll<HTMLElement>('dialog[open] button');
+    Array.from(buttons)
+      .find(({ textContent }) => textContent === answer)!
+      .click();
+    await vi.waitFor(() => expect(savedNames().filter((name) => name === 'Mine')).toEqual(left));
+  }
 });

@@ -1,6 +1,7 @@
 /** The controls of a person's own styles: to save the look of what is edited, and to give it to something else. */
 
 import { onLocaleChange, t } from '#core/language/i18n.ts';
+import { askConsent } from '../../kit/ask-choice.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { showIn, view } from '../../kit/view.ts';
@@ -93,6 +94,14 @@ export function bindSavedStyles<S extends PaintedStyle>(panel: StyledPanel<S>): 
     if (ticket === newest && state() === before) await panel.apply(patch);
   }
 
+  async function deleteStyle(): Promise<void> {
+    const gone = chosen();
+    if (!gone) return;
+    const text = t('스타일 “{0}”을 삭제할까요? 되돌릴 수 없습니다.', gone.name);
+    if (!(await askConsent({ text }, t('삭제'), list.ownerDocument))) return;
+    store(stored().filter(({ name }) => name !== gone.name));
+  }
+
   list.addEventListener('change', showChosen);
   save.addEventListener('click', () => void saveStyle().catch(panel.error.show));
   actions[0].addEventListener('click', () => {
@@ -101,15 +110,7 @@ export function bindSavedStyles<S extends PaintedStyle>(panel: StyledPanel<S>): 
       .finally(() => applying.delete(run));
     applying.add(run);
   });
-  actions[1].addEventListener('click', () => {
-    const gone = chosen();
-    if (!gone) return;
-    try {
-      store(stored().filter(({ name }) => name !== gone.name));
-    } catch (reason) {
-      panel.error.show(reason);
-    }
-  });
+  actions[1].addEventListener('click', () => void deleteStyle().catch(panel.error.show));
   show();
   onLocaleChange(() => show(list.value));
 }

@@ -171,6 +171,19 @@ test('a double click means the clip that its first press has hit, whatever that 
   expect(await bar(page, 'tree').isVisible()).toBe(false);
 });
 
+test('a group stays open while clips are moved beside it, until another one is picked', async () => {
+  const page = await open();
+  await bar(page, 'tree').click();
+  await bar(page, 'rose').click({ modifiers: ['ControlOrMeta'] });
+  await page.keyboard.press('Control+g');
+  await page.locator('.group-range').dblclick({ position: { x: 60, y: 9 } });
+  await bar(page, 'tree').waitFor();
+  await drag(page, 'sea', 0.5, 1);
+  expect([await times(page, 'sea'), await bar(page, 'tree').isVisible()]).toEqual([[1, 4], true]);
+  await bar(page, 'sea').click();
+  await bar(page, 'tree').waitFor({ state: 'hidden' });
+});
+
 test('a clip that is dragged right after the click that selects it moves, and opens nothing', async () => {
   const page = await open();
   await bar(page, 'sea').click();

@@ -183,7 +183,7 @@ function release({ moved, press, offersTrack }: Held): void {
   if (offersTrack) offerNewTrack(null);
   // Bars have moved under what is kept on their visible part.
   if (moved) scheduleTimelineGeometry();
-  press.release?.();
+  press.release?.(moved);
 }
 
 /** Ends the gesture where the pointer was last. What only a drop would do stays undone when the pointer was lost. */

@@ -47,8 +47,8 @@ export interface Press {
   readonly holds: 'bar' | 'output' | 'playhead';
   /** Null when what was pressed is gone meanwhile. */
   begin(): TimelineDrag | null;
-  /** The hand is off: rows may take their new heights. */
-  release?(): void;
+  /** The hand is off: rows may take their new heights. Says whether it has moved what it held. */
+  release?(moved?: boolean): void;
   /** Takes back what the press itself did: a menu that a long one opens acts at the playhead. */
   restore?(): void;
   /** The bar was let go where it was pressed. */
@@ -277,9 +277,10 @@ function pressSingle(item: BarItem, edge: DragEdge): Press {
     holds: 'bar',
     begin: () => dragClip(id, edge, frame / session.state.fps),
     restore: () => seekTo(frame),
-    release() {
+    release(moved) {
       showTall(clipTrackId(clip), id);
-      foldStrayGroups();
+      // Who has moved it beside an open group may go on with that.
+      if (!moved) foldStrayGroups();
     },
   };
 }

@@ -9,6 +9,7 @@ import { rasterShape } from '../../draw/shape-canvas.ts';
 import { watchTyping } from '../../kit/typing.ts';
 import { applyStep, commit, commitNow } from '../../session/history/history.ts';
 import { snapshot } from '../../session/history/snapshot.ts';
+import { type InspectorHandle, panels } from '../../session/panels.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
@@ -29,6 +30,7 @@ beforeAll(() => {
 
 function open(shape: object): void {
   openProject([clip('s', 0, 2, rasterShape(shape))]);
+  panels.inspector = { sync } as InspectorHandle;
   selectAlone(layer('s'));
   sync();
 }
@@ -71,10 +73,18 @@ test('a value that is given up leaves no undo step, and what an agent has writte
   };
   const giveUp = (id: string) => {
     field(id).dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+    // Each corner shows the rounding of all.
+    expect(field('shapeCorner1Outer').value).toBe('0');
     commitNow();
   };
   vi.useFakeTimers();
-  const steps = ['shapeHeight', 'shapeStrokeDashOffset', 'shapeBevelSize', 'shapeCorner0Outer'].map((id) => {
+  const steps = [
+    'shapeHeight',
+    'shapeStrokeDashOffset',
+    'shapeBevelSize',
+    'shapeOuterRadius',
+    'shapeCorner0Outer',
+  ].map((id) => {
     type(id);
     // They look at it first.
     vi.advanceTimersByTime(5000);

@@ -8,7 +8,7 @@ import { currentEntry } from '../history/history-list.ts';
 import { followOutsideChanges, withChanges } from '../history/outside-changes.ts';
 import { keepClips } from '../keep-clips.ts';
 import { editingEffect } from '../live-clips.ts';
-import { draw } from '../refresh.ts';
+import { draw, syncControls } from '../refresh.ts';
 import { clipById } from '../selection-sets.ts';
 import { active, session } from '../session.ts';
 import { showRefusal } from '../status.ts';
@@ -79,14 +79,15 @@ export function drawnSubject<T extends object>({
         // What an agent has written since stays.
         if (isAlone && (step !== currentEntry() || !isLive())) return false;
         const changes = changesSince();
-        if (!changes.length) {
-          bringBack();
-          return true;
+        if (!changes.length) bringBack();
+        else {
+          for (const { id, own } of kept) {
+            const partOf = ({ layers }: Project) => layers.filter((clip) => clip.id === id).map(recordOf)[0];
+            replace(id, withChanges(own, changes, partOf));
+          }
         }
-        for (const { id, own } of kept) {
-          const partOf = ({ layers }: Project) => layers.filter((clip) => clip.id === id).map(recordOf)[0];
-          replace(id, withChanges(own, changes, partOf));
-        }
+        // Other fields show what follows from the value, such as its size on the canvas.
+        syncControls();
         return true;
       };
     },

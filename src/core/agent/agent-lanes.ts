@@ -92,10 +92,12 @@ export function createLanes(written: readonly Track[], fps: number) {
       return taken;
     },
 
-    /** The form's tracks, then those that only clips name; `order` holds each track's first clip. */
-    tracks(order: ReadonlyMap<string, AgentClip>) {
+    /** The form's tracks, then those that only clips name; `order` holds each track's first clip, `mixes` how loud new ones are. */
+    tracks(order: ReadonlyMap<string, AgentClip>, mixes: ReadonlyMap<string, Partial<Track>>) {
       const listed = new Set(written.map((track) => track.id));
-      const implied = [...order.keys()].filter((id) => !listed.has(id)).map((id) => ({ id }));
+      const implied = [...order.keys()]
+        .filter((id) => !listed.has(id))
+        .map((id) => ({ id, ...mixes.get(id) }));
       const tracks: (Pick<Track, 'id'> & Partial<Track>)[] = [...written, ...implied];
       const all = tracks.map((track) => {
         // Patches write out tracks with an id alone; those keep the name of their first clip too.

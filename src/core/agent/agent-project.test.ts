@@ -4,7 +4,7 @@ import { testClip, testProject } from '../document/testing.ts';
 import { sourcesOf } from '../files/package.ts';
 import { sceneFrame } from '../frame/scene.ts';
 import { registerMedia, soundOf } from '../media/media-store.ts';
-import type { Project, Track } from '../records/project.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
 import { mediaFileName, mediaRequests } from './agent-form.ts';
 import { expandAgentProject, textsToDraw, toAgentProject } from './agent-project.ts';
 import { type ImportedSource, playingFile, writeOutPlayback } from './clip-media.ts';
@@ -238,6 +238,22 @@ describe('the sound of a video', () => {
       { id: 'asset-v-mp4', audioAssetId: 'asset-v-mp4-audio' },
     ]);
     expect(project.durationInFrames).toBe(150);
+  });
+
+  test('is as loud as the track on which the film was written, unless its own track says otherwise', () => {
+    const mix = { gain: -12, pan: 0.5, solo: true, role: 'voice' };
+    const layers = [{ id: 'film', src: 'v.mp4', trackId: 'take' }];
+    const sound = (...tracks: object[]) =>
+      open({ layers, tracks }, ['v.mp4']).tracks!.find(({ id }) => id === 'take-audio');
+    expect(sound({ id: 'take', ...mix, visible: false })).toMatchObject(mix);
+    expect(sound({ id: 'take', ...mix }, { id: 'take-audio', gain: 3 })).toMatchObject({ gain: 3 });
+    const clips = [{ ...layers[0]!, src: film.src }] as unknown as Layer[];
+    const project = { layers: clips, tracks: [{ id: 'take', ...mix } as Track] };
+    writeOutPlayback(project, new Map([[film.src, film]]));
+    expect(project.tracks).toEqual([
+      { id: 'take', ...mix },
+      { id: 'take-audio', ...mix },
+    ]);
   });
 
   test('is not split again in a saved document', () => {

@@ -13,7 +13,7 @@ import { withProjectIndex } from '../clips/project-index.ts';
 import { GROUP_SOURCE, type Grouped, groupWindow } from '../document/group-model.ts';
 import { absoluteEffectRanges, isSavedFilm } from '../document/project-validation.ts';
 import { framesWithScenes, scenesEnd } from '../document/scene-model.ts';
-import { soundId, splitSound } from '../edits/split-sound.ts';
+import { mixOf, soundId, splitSound } from '../edits/split-sound.ts';
 import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
 import { LAMP_PLACEHOLDER, LAMP_SIZE } from '../effects/looks/lamp.ts';
 import type { MediaProject } from '../files/media-items.ts';
@@ -26,7 +26,7 @@ import { t } from '../language/i18n.ts';
 import { fileSource, SOUND } from '../media/media-store.ts';
 import { projectError, readClip } from '../records/diagnostics.ts';
 import type { TimeRange } from '../records/effects.ts';
-import type { Layer, Project, Size } from '../records/project.ts';
+import type { Layer, Project, Size, Track } from '../records/project.ts';
 import {
   type AgentAsset,
   type AgentClip,
@@ -119,6 +119,7 @@ export function expandAgentProject(
   const lanes = createLanes(spec.tracks ?? [], canvas.fps);
   const layers: AgentClip[] = [];
   const trackOrder = new Map<string, AgentClip>();
+  const mixes = new Map<string, Partial<Track>>();
   const ends = new Map<unknown, number>();
 
   const place = (clip: AgentClip) => {
@@ -133,7 +134,10 @@ export function expandAgentProject(
     );
     const isSplit = clipIds.has(soundId(id)) || isSavedFilm(written);
     const sound = !isSplit && splitSound(clip, sources.soundOf(written.src));
-    if (sound) place(sound);
+    if (sound) {
+      place(sound);
+      mixes.set(sound.trackId!, mixOf(spec.tracks, clip.trackId!));
+    }
     place(clip);
     const ranges = lanes.take(clip, written.effects ?? [], index);
     ends.set(clip, Math.max(clip.timing?.end ?? 0, ...ranges.map((range) => range.end ?? 0)));
@@ -152,7 +156,7 @@ export function expandAgentProject(
     version: 2,
     ...canvas,
     layers,
-    tracks: lanes.tracks(trackOrder),
+    tracks: lanes.tracks(trackOrder, mixes),
     assets: expandLibrary(spec, media, { sources, names, texts }),
     durationInFrames: spec.durationInFrames ?? framesWithScenes(spec, seconds, canvas.fps),
     transparent: true,

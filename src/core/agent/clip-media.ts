@@ -4,12 +4,13 @@ import { MAX_SECONDS } from '../base/limits.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { clipTiming } from '../clips/clip-times.ts';
 import { isAudioSource, partWithin } from '../clips/playback.ts';
-import { SOUND_SIZE, soundId, splitSound } from '../edits/split-sound.ts';
+import { trackById } from '../clips/project-index.ts';
+import { mixOf, SOUND_SIZE, soundId, splitSound } from '../edits/split-sound.ts';
 import { placeOnClip } from '../effects/effect-tracks.ts';
 import { mediaNames, type StoredProject } from '../files/package.ts';
 import { mediaType, SOUND, soundOf } from '../media/media-store.ts';
 import type { PresetId } from '../records/effects.ts';
-import type { Layer, Project, Size, VideoSettings } from '../records/project.ts';
+import type { Layer, Project, Size, Track, VideoSettings } from '../records/project.ts';
 import { type AgentRange, calledBefore, mediaFileName } from './agent-form.ts';
 
 /** What importing one file gave. */
@@ -148,6 +149,9 @@ export function writeOutPlayback(
     const sound = taken.has(soundId(id)) ? null : splitSound(clip, sources.soundOf(src));
     if (!sound) continue;
     project.layers.splice(project.layers.indexOf(clip), 0, sound as Layer);
+    const track = { id: sound.trackId!, ...mixOf(project.tracks, trackId) };
+    const isNew = !trackById(project.tracks, track.id);
+    if (isNew && Object.keys(track).length > 1) project.tracks = [...project.tracks!, track as Track];
     added.push(sound.id!);
   }
   return added;

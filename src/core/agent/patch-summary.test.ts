@@ -22,6 +22,7 @@ import {
   spilledScenes,
   textWarnings,
   unframedCanvas,
+  unheardMixes,
 } from './patch-warnings.ts';
 import { unknownFields } from './unknown-fields.ts';
 
@@ -312,6 +313,27 @@ test('effects that do nothing where they lie say what they lack', () => {
   expect(warnings({ ...music, effects: effects('exit') })).toEqual([expect.stringContaining('"fadeOut"')]);
   const spoken = document({ layers: [music], tracks: [{ id: 'film-audio', role: 'voice' }] });
   expect(idleEffects(document({}), spoken)).toEqual([]);
+});
+
+test('who changes the volume of a film’s track is told on which one it is heard', () => {
+  const layers = [
+    { id: 'film', src: 'a.mp4', trackId: 'take', video: { muted: true } },
+    { id: 'film-audio', src: 'a.mp4#audio', trackId: 'heard' },
+  ];
+  const film = (take: Fields, heard: Fields = {}) =>
+    document({
+      layers,
+      tracks: [
+        { id: 'take', ...take },
+        { id: 'heard', ...heard },
+      ],
+    });
+  const quiet = { gain: -12 };
+  const mend = '{"op":"set","track":"heard","value":{"gain":-12}}';
+  expect(unheardMixes(film({}), film(quiet))).toEqual([expect.stringContaining(mend)]);
+  expect(unheardMixes(film(quiet), film(quiet))).toEqual([]);
+  expect(unheardMixes(film({}), film(quiet, quiet))).toEqual([]);
+  expect(unheardMixes(film({}), film({}, quiet))).toEqual([]);
 });
 
 test('a part of a recording for which the music does not go down is named once', () => {

@@ -71,6 +71,30 @@ export function idleEffects(before: StoredProject, after: StoredProject): string
   });
 }
 
+/** How loud the patch made the tracks of films, whose sounds lie on others. */
+export function unheardMixes(before: StoredProject, after: StoredProject): string[] {
+  const { layers = [], tracks = [] } = after;
+  const earlier = new Map((before.tracks ?? []).map((track) => [track.id, track]));
+  return tracks.flatMap((track) => {
+    const clips = layers.filter((clip) => clipTrackId(clip) === track.id);
+    if (clips.some((clip) => soundOnly(clip) || clip.video?.hasAudio)) return [];
+    const written = (['gain', 'pan', 'solo', 'role'] as const).filter(
+      (field) => track[field] !== undefined && track[field] !== earlier.get(track.id)?.[field],
+    );
+    const sounds = new Set(clips.map(({ id }) => soundId(id)));
+    const heardOn = new Set(layers.filter(({ id }) => sounds.has(id)).map(clipTrackId));
+    return [...heardOn].flatMap((id) => {
+      const heard = tracks.find((other) => other.id === id);
+      const value = Object.fromEntries(
+        written.filter((field) => heard?.[field] !== track[field]).map((field) => [field, track[field]]),
+      );
+      if (!Object.keys(value).length) return [];
+      const mend = JSON.stringify({ op: 'set', track: id, value });
+      return `the ${Object.keys(value).join(' and ')} of track ${track.id} is not heard: the sound of its films lies on track ${id}. Set it there: ${mend}`;
+    });
+  });
+}
+
 /** New parts of a recording for which the music does not go down, though it does for others. */
 export function missedVoices(before: StoredProject, after: StoredProject): string[] {
   const { layers = [], tracks = [] } = after;

@@ -9,7 +9,7 @@ import { isAudioPreset } from '../effects/effects.ts';
 import { soundOf } from '../media/media-store.ts';
 import { soundingClips } from '../mix/clip-sound.ts';
 import type { Effect, TimeRange } from '../records/effects.ts';
-import type { Layer, Project, Size, VideoSettings } from '../records/project.ts';
+import type { Layer, Project, Size, Track, VideoSettings } from '../records/project.ts';
 import { clipEffects, placeAgain } from './effect-placement.ts';
 import { movedSettings } from './track-room.ts';
 
@@ -62,6 +62,13 @@ export function splitSound(clip: WrittenClip, sound: SoundFile | null): WrittenC
     },
     timing: { ...clip.timing },
   };
+}
+
+/** How loud a film is on its track, which the new track of its sound takes over. */
+export function mixOf(tracks: readonly Track[] | undefined, trackId: string): Partial<Track> {
+  const track = trackById(tracks, trackId);
+  const { visible: _visible, ...mix } = track ? movedSettings(track) : {};
+  return mix;
 }
 
 /** Gives the sounds of films clips of their own, so that they are heard as before where their pictures are hidden. Changes the project. */

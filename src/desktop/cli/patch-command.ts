@@ -29,6 +29,7 @@ import {
   spilledScenes,
   textWarnings,
   unframedCanvas,
+  unheardMixes,
 } from '#core/agent/patch-warnings.ts';
 import { registerStoredMedia } from '#core/agent/stored-documents.ts';
 import type { TextNote } from '#core/agent/types.ts';
@@ -177,6 +178,7 @@ async function patchOnce(
     ...idleEffects(before, after),
     ...cutOffSettings(before, after),
     ...missedVoices(before, after),
+    ...unheardMixes(before, after),
     ...partedSounds(before, after),
     ...overlappingClips(before, after),
     ...partedTransitions(before, after),

@@ -77,6 +77,28 @@ test('what an agent has moved in its short document is no choice for who saves t
   expect(project.layers).toMatchObject([{ name: 'Beach', placement: { x: 20, y: 5 } }]);
 });
 
+test('a film gets as loud as an agent writes beside it after the editor has taken out its sound', async () => {
+  const src = registerRemote('media/a.mp4', { type: 'video/mp4', size: 1 });
+  const short = (track: object) =>
+    ({ layers: [{ id: 'film', src }], tracks: [{ id: 'film', ...track }] }) as unknown as StoredProject;
+  const video = { duration: 2, fps: 30, start: 0, end: 2, hasAudio: true };
+  const media = new Map([[src, { src, video, dimensions: { width: 80, height: 60 } }]]);
+  const saved: StoredProject = JSON.parse(
+    JSON.stringify(normalizeProject(expandAgentProject(short({}), { media }))),
+  );
+  for (const base of [short({}), saved]) {
+    const { project, conflicts } = await mergeSave(base, saved, short({ gain: -12 }), async () => true);
+    const loudness = project.tracks!.map(({ id, gain }) => [id, gain]);
+    expect([loudness.sort(), conflicts]).toEqual([
+      [
+        ['film', -12],
+        ['film-audio', -12],
+      ],
+      [],
+    ]);
+  }
+});
+
 test('a sound is still heard when one side hides the group that the other one dissolves', async () => {
   const sound = { id: 'music', src: 'media/a.wav', trackId: 'music', timing: { start: 0, end: 2 } };
   const box = { id: 'box', group: true, trackId: 'box', timing: { start: 0, end: 2 } };

@@ -10,7 +10,7 @@ type SameFile = (picture: string, sound: string) => boolean;
  * Whether a sound belongs to a picture: it plays in step with that. Under one that plays backwards it is silent, whatever second of its
  * file it has come to.
  */
-function belongsTo(sound: Layer, picture: Layer, sameFile: SameFile): boolean {
+export function belongsTo(sound: Layer, picture: Layer, sameFile: SameFile): boolean {
   if (!picture.video?.reverse) return playsInStep(sound, picture, sameFile);
   const { reverse: _, ...forwards } = picture.video;
   const { start = 0, speed = 1, muted } = sound.video ?? {};
@@ -52,26 +52,6 @@ export function partnersOf(layers: readonly Layer[], clip: Layer, sameFile: Same
     .filter((one) => one !== clip && clipStart(one) < end && clipEnd(one) > start)
     .sort((a, b) => clipStart(a) - clipStart(b))
     .map((one) => one.id);
-}
-
-/** The sounds that don't move themselves though all of their pictures do, and how far these go. */
-export function soundsLeftBehind(
-  layers: readonly Layer[],
-  deltas: ReadonlyMap<Layer, number>,
-  sameFile: SameFile,
-): { clip: Layer; delta: number }[] {
-  if (!deltas.size) return [];
-  const moved = [...deltas.keys()];
-  const first = Math.min(...moved.map(clipStart));
-  return layers.flatMap((clip) => {
-    if (!isAudioSource(clip.src) || deltas.has(clip) || clipEnd(clip) <= first) return [];
-    // Most sounds belong to none of these, which costs less to see than what they do belong to.
-    if (!moved.some((film) => belongsTo(clip, film, sameFile))) return [];
-    const films = picturesOf(layers, clip, sameFile);
-    const delta = films[0] && deltas.get(films[0]);
-    const isTaken = delta && films.every((film) => Math.abs((deltas.get(film) ?? 0) - delta) < SAME_TIME);
-    return isTaken ? [{ clip, delta }] : [];
-  });
 }
 
 /** How many seconds a sound begins and ends beside a row of pictures. */

@@ -37,7 +37,7 @@ const RETIMES: ReadonlySet<string> = new Set<keyof VideoSettings>([
 /** What of a clip's playback becomes another value; undefined takes a setting away. */
 export type VideoPatch = { readonly [Key in keyof VideoSettings]?: VideoSettings[Key] | undefined };
 
-type PlayingClip = Layer & { video: VideoSettings };
+export type PlayingClip = Layer & { video: VideoSettings };
 
 /** Whether a clip can take another time by it, and others with it. */
 export function isRetiming(patch: VideoPatch): boolean {
@@ -111,8 +111,8 @@ function aroundSeen(
 
 /**
  * Lets a clip that plays all of what another one plays, or a part of that, go on in step with it. `old` is the other clip as it was, among
- * the clips `before`. What follows on the track moves as it does behind the other one, and so the last part has to come first. A part
- * that this no longer plays goes.
+ * the clips `before`. What follows on the track moves as it does behind the other one, and so the last part has to come first; in
+ * another group it stays. A part that this no longer plays goes.
  */
 export function followPartner(
   project: Project,
@@ -151,7 +151,8 @@ export function followPartner(
     clipStart(other) >= clipEnd(part) - SAME_TIME &&
     clipStart(other) < clipEnd(old) - SAME_TIME;
   const isGone = last - first < leastOverlap(project);
-  const delta = before.some(isBehind) ? 0 : to - clipEnd(old);
+  const isBeside = part.groupId === old.groupId;
+  const delta = !isBeside || before.some(isBehind) ? 0 : to - clipEnd(old);
   project.layers = replaceInRow(layers, isGone ? part : next, delta, fps);
   if (isGone) removeClips(project, [id]);
   else followSource(project, next, { ...part, video: own });

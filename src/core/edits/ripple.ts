@@ -27,6 +27,7 @@ import type { Layer, Project } from '../records/project.ts';
 import { cutClip, frameToCut } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { followSplit } from './follow-split.ts';
+import { besideSounds } from './groups/parted-films.ts';
 import { countBelow, occupiedTime, overlapEnd } from './occupied-time.ts';
 import { transact } from './transaction.ts';
 
@@ -279,12 +280,16 @@ export function insertHold(
         clipTrackId(other) === clipTrackId(clip) &&
         clipStart(other) > oldEnd - leastOverlap(copy),
     );
-    const moving = new Set([clip, ...later]);
-    const heard = sounds
-      ? copy.layers.filter((sound) =>
-          picturesOf(copy.layers, sound, sounds.sameFile).some((picture) => moving.has(picture)),
-        )
-      : [];
+    const moving = withDescendants(
+      copy,
+      [clip, ...later].map((one) => one.id),
+    );
+    const clips = sounds ? besideSounds(copy) : [];
+    const heard = clips.filter(
+      (sound) =>
+        !moving.has(sound.id) &&
+        picturesOf(clips, sound, sounds!.sameFile).some((picture) => moving.has(picture.id)),
+    );
     const [left, hold, right] = cutWithStill(copy, clip, cut, duration, { holdId, rightId });
     shiftClips(
       copy,

@@ -13,8 +13,8 @@ import { clipPlacement, soundingClips } from '#core/mix/clip-sound.ts';
 import type { Layer } from '#core/records/project.ts';
 import { clipGain } from '#core/sound/audio-dsp.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
-import { hasGapBefore, splitAtPlayhead } from './commands/clip-commands.ts';
-import { keepClipParts, soundPartners } from './commands/clip-parts.ts';
+import { closeGapBefore, hasGapBefore, splitAtPlayhead } from './commands/clip-commands.ts';
+import { holdFrame, keepClipParts, soundPartners } from './commands/clip-parts.ts';
 import { recordEdit } from './commands/commands.ts';
 import { changeLiveGroupSpeed, changeLiveVideo } from './films-in-step.ts';
 import { goToStep, stepHistory } from './history/history.ts';
@@ -22,7 +22,7 @@ import type { Snapshot } from './history/history-types.ts';
 import { copyLastStep } from './press-copy.ts';
 import { select } from './selection.ts';
 import { session } from './session.ts';
-import { clip, layer, openProject } from './testing.ts';
+import { clip, layer, messages, openProject } from './testing.ts';
 import {
   changeOfOthers,
   cuts,
@@ -837,6 +837,49 @@ test.each([2, 0.5])(
     expect(layer('one-sound').trackId === layer('two-sound').trackId).toBe(speed > 1);
   },
 );
+
+test.each<[string, () => void]>([
+  ['its group gets faster', () => changeLiveGroupSpeed('two', 2)],
+  ['its group gets slower', () => changeLiveGroupSpeed('two', 0.5)],
+  ['it gets slower itself', () => changeLiveVideo('two-film', { speed: 0.5 })],
+  ['its sound gets another start', () => changeLiveVideo('two-sound', { start: 10.5 })],
+  [
+    'a film on another track gets another end',
+    () => {
+      layer('two').trackId = 'own';
+      changeLiveVideo('one-film', { end: 3 });
+    },
+  ],
+  ['the film before it shows a still', () => holdFrame(layer('one-film'), 1, 0.5)],
+  [
+    'the gap before it closes',
+    () => {
+      session.state.layers = session.state.layers.filter(({ id }) => id !== 'one-film' && id !== 'one-sound');
+      closeGapBefore(layer('two'));
+    },
+  ],
+])('a film that lies in a group without its sound stays in step with that when %s', (_, edit) => {
+  const last = { ...film, start: 6, end: 8 };
+  const rows = [...placed('one', 0, 4, film), ...placed('two', 4, 6, next), ...placed('three', 6, 8, last)];
+  const clips = rows.flatMap(({ groupId, ...one }): Layer[] => {
+    if (one.src === soundOf(file)) return [{ ...one, trackId: 'sounds' }];
+    if (groupId === 'two') return [{ ...one, groupId }];
+    return one.group && one.id !== 'two' ? [] : [{ ...one, trackId: 'row' }];
+  });
+  openProject([...clips, { ...caption, groupId: 'two', timing: { start: 4, end: 6 } }], {
+    durationInFrames: 12 * FPS,
+  });
+  edit();
+  expect(recordEdit(), messages.at(-1)).toBe(true);
+  const inOrder = (seconds: number[]) => seconds.sort((a, b) => a - b);
+  const frames = played().map(({ seen, heard }) => ({ seen: inOrder(seen), heard: inOrder(heard) }));
+  expect(frames.some(({ seen }) => seen.at(-1)! > 10.6)).toBe(true);
+  for (const { seen, heard } of frames) {
+    const isStill = seen.length > heard.length;
+    if (!isStill) expect(heard).toEqual(seen.map((second) => expect.closeTo(second, 1)));
+    else expect(seen).toEqual([expect.closeTo(1, 1)]);
+  }
+});
 
 test('a film gets faster beside a longer sound that repeats, which goes on as it was', () => {
   const [one, sound] = placed('one', 0, 4, film);

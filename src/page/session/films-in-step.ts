@@ -10,7 +10,7 @@ import {
   replaceInRow,
 } from '#core/clips/clips.ts';
 import { shownVideo, timeAt } from '#core/clips/content.ts';
-import { partnersOf, picturesOf, soundsLeftBehind } from '#core/clips/own-sounds.ts';
+import { partnersOf } from '#core/clips/own-sounds.ts';
 import { isAudioSource, normalizeVideo, passSeconds } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import {
@@ -24,18 +24,20 @@ import {
   type Span,
   timeRange,
 } from '#core/clips/time-span.ts';
-import { groupAncestors, groupWindow } from '#core/document/group-model.ts';
+import { groupAncestors, groupWindow, withDescendants } from '#core/document/group-model.ts';
 import {
   changeVideo,
   followPartner,
   followSource,
   isRetiming,
   keepsLength,
+  type PlayingClip,
   type VideoPatch,
 } from '#core/edits/change-video.ts';
 import { followSplit } from '#core/edits/follow-split.ts';
 import { cutToSpan, playedVideo } from '#core/edits/groups/cut-away.ts';
 import { isGroupSpeed, meetNext, setGroupSpeed } from '#core/edits/groups/group-timing.ts';
+import { besideSounds, partedSounds } from '#core/edits/groups/parted-films.ts';
 import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { cutApart, type Shift, shiftClips } from '#core/edits/ripple.ts';
 import { isSameFile } from '#core/media/media-store.ts';
@@ -157,24 +159,28 @@ function seenEnd(clip: Layer, { start, end }: VideoPatch): number {
 }
 
 /** Cuts what plays in step with a clip at the edges of that. Returns the ids of the parts that play at the same time. */
-function cutPartners(clip: Layer): string[] {
+function cutPartners(clip: Layer, isWanted = (_id: string) => true): string[] {
   const { state } = session;
-  const { start, end } = clipSpan(clip, projectSeconds(state));
-  return partnersOf(state.layers, clip, isSameFile).flatMap((id) => {
-    const whole = clipById(id)!;
-    const cuts = [start, end].filter((time) => isCutBy(time, clipSpan(whole, end)));
-    // What can't be cut goes on as it was.
-    if (!cuts.every((time) => playsOnAt(id, time))) return [];
-    let inside = id;
-    // From its end, so that the first part stays the one to cut.
-    for (const time of [end, start]) {
-      const partner = clipById(id)!;
-      if (!isCutBy(time, clipSpan(partner, end))) continue;
-      const [, later] = cutLive(partner, time);
-      if (time === start) inside = later.id;
-    }
-    return inside;
-  });
+  const clips = besideSounds(state);
+  const seen = clips.find(({ id }) => id === clip.id)!;
+  const { start, end } = clipSpan(seen, projectSeconds(state));
+  return partnersOf(clips, seen, isSameFile)
+    .filter(isWanted)
+    .flatMap((id) => {
+      const whole = clipById(id)!;
+      const cuts = [start, end].filter((time) => isCutBy(time, clipSpan(whole, end)));
+      // What can't be cut goes on as it was.
+      if (!cuts.every((time) => playsOnAt(id, time))) return [];
+      let inside = id;
+      // From its end, so that the first part stays the one to cut.
+      for (const time of [end, start]) {
+        const partner = clipById(id)!;
+        if (!isCutBy(time, clipSpan(partner, end))) continue;
+        const [, later] = cutLive(partner, time);
+        if (time === start) inside = later.id;
+      }
+      return inside;
+    });
 }
 
 function cutLive(clip: Layer, time: number): [Layer, Layer] {
@@ -290,6 +296,8 @@ export function changeLiveGroupSpeed(id: string, speed: number): void {
   const [first, last] = [clamp(window.start, start, end), clamp(window.end, start, end)];
   const factor = (group.groupSpeed ?? 1) / speed;
   seeToGroups(group);
+  const sounds = cutSoundsOutside(group);
+  const before = state.layers;
   keepInStep([id], () => {
     setGroupSpeed(state, id, speed, stayingClips(id, (end - start) * (factor - 1)));
     // Another group may hide its beginning, or all of it: what is seen stays in its place.
@@ -301,10 +309,34 @@ export function changeLiveGroupSpeed(id: string, speed: number): void {
         state,
         row.map((clip) => ({ clip, delta: moved })),
       );
+    for (const { film, sound } of sounds)
+      followPartner(state, sound, { old: film, before }, clipById(film.id) as PlayingClip);
     // All effects have followed.
     rememberClipTimes();
     return first + (last - first) * factor;
   });
+  giveRoom(sounds.map(({ sound }) => sound));
+}
+
+/** Cuts the sounds that films in a group have outside of it, so that they can get faster with those. */
+function cutSoundsOutside(group: Layer): { film: PlayingClip; sound: string }[] {
+  const { state } = session;
+  const { layers } = state;
+  const members = withDescendants(state, [group.id]);
+  const isOutside = (id: string) => !members.has(id) && isAudioSource(clipById(id)!.src);
+  const parted = besideSounds(state).flatMap((clip, place) =>
+    clip !== layers[place] && members.has(clip.id) ? (layers[place] as PlayingClip) : [],
+  );
+  return parted.flatMap((film) => cutPartners(film, isOutside).map((sound) => ({ film, sound })));
+}
+
+/** Sounds that have met others get tracks of their own. */
+function giveRoom(ids: readonly string[]): void {
+  const { state } = session;
+  for (const id of ids) {
+    const clip = clipById(id);
+    if (clip && isAudioSource(clip.src) && !isAloneOnTrack(state, clip)) moveClipToTrack(state, id);
+  }
 }
 
 /**
@@ -319,20 +351,18 @@ function keepInStep(together: readonly string[], edit: () => number): number {
   const now = new Map(state.layers.map((layer) => [layer.id, layer]));
   const moved = before
     .toSorted((a, b) => clipStart(a) - clipStart(b))
-    .flatMap((layer): [Layer, number][] => {
-      const delta = clipStart(now.get(layer.id) ?? layer) - clipStart(layer);
-      const isLater = clipStart(layer) > end - leastOverlap(state);
-      return isLater && Math.abs(delta) > SAME_TIME ? [[layer, delta]] : [];
+    .flatMap((clip): Shift[] => {
+      const delta = clipStart(now.get(clip.id) ?? clip) - clipStart(clip);
+      const isLater = clipStart(clip) > end - leastOverlap(state);
+      return isLater && Math.abs(delta) > SAME_TIME ? [{ clip, delta }] : [];
     });
-  moveClips(soundsLeftBehind(before, new Map(moved), isSameFile));
-  // Where only sounds move, those of films stay with them, and so does what follows.
-  if (moved.every(([clip]) => isAudioSource(clip.src))) {
-    const first = moved.find(([sound]) => picturesOf(before, sound, isSameFile).length);
-    const staying = moved.filter(([clip]) => first && clipStart(clip) > clipStart(first[0]) - SAME_TIME);
-    moveClips(staying.map(([clip, delta]) => ({ clip, delta: -delta })));
-    const sound = clipById(together[0])!;
-    if (staying.length && !isAloneOnTrack(state, sound)) moveClipToTrack(state, sound.id);
-  }
+  const { behind, ahead } = partedSounds({ ...state, layers: before }, moved);
+  // Where only sounds have moved, what follows those of films stays with them.
+  const isLater = (clip: Layer) => ahead[0] && clipStart(clip) > clipStart(ahead[0]) - SAME_TIME;
+  const isOnlySounds = moved.every(({ clip }) => isAudioSource(clip.src));
+  const staying = moved.filter(({ clip }) => (isOnlySounds ? isLater(clip) : ahead.includes(clip)));
+  moveClips([...behind, ...staying.map(({ clip, delta }) => ({ clip, delta: -delta }))]);
+  giveRoom(together);
   return seen;
 }
 

@@ -1,9 +1,10 @@
 /** Cutting a sound, or a film, down to some of its parts. The picture that belongs to a sound is cut with it. */
 import { isAloneOnTrack, pictureFor, playsInStep } from '#core/clips/clips.ts';
-import { picturesOf, soundsLeftBehind } from '#core/clips/own-sounds.ts';
+import { picturesOf } from '#core/clips/own-sounds.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import { clipSpan, covers } from '#core/clips/time-span.ts';
+import { besideSounds, partedSounds } from '#core/edits/groups/parted-films.ts';
 import { keepParts, type RemovedParts } from '#core/edits/kept-parts.ts';
 import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { applyShifts, insertHold, type Shift } from '#core/edits/ripple.ts';
@@ -95,8 +96,7 @@ function giveRoom(project: Project, sounds: readonly string[]): void {
  * deleted film leaves its own behind: whoever deletes that too slides them by that.
  */
 export function slideClips(shifts: readonly Shift[], leaving: readonly string[]): void {
-  const deltas = new Map(shifts.map(({ clip, delta }) => [clip, delta]));
-  const { layers } = session.state;
+  const layers = besideSounds(session.state);
   const isStaying = ({ id }: Layer) => !leaving.includes(id);
   const isLeft =
     leaving.length > 0 &&
@@ -108,7 +108,7 @@ export function slideClips(shifts: readonly Shift[], leaving: readonly string[])
     );
   const sounds = isLeft
     ? []
-    : soundsLeftBehind(layers, deltas, isSameFile).filter(({ clip }) => isStaying(clip));
+    : partedSounds(session.state, shifts).behind.filter(({ clip }) => isStaying(clip));
   transact(session.state, (copy) => {
     applyShifts(copy, [...shifts, ...sounds]);
     giveRoom(

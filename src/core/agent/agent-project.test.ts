@@ -482,12 +482,18 @@ test('and so is a film that an agent’s patch finds without one', () => {
 });
 
 test('a file that the library lost comes back under its name there, else under that of the clip which shows it', () => {
-  const files = ['0a', '0b', '0c', '0d'].map((digits) => `media/${digits.repeat(32)}.png`);
-  const [beach, wood, cliff, cover] = files as [string, string, string, string];
+  const packed = ['0a', '0b', '0c', '0d'].map((digits) => `media/${digits.repeat(32)}.png`);
+  const files = [...packed, 'IMG_7.png'];
+  const [beach, wood, cliff, cover, hut] = files as [string, string, string, string, string];
   const shape = { type: 'rect', fills: [{ type: 'image', src: wood }] };
   const scene = { layers: [{ src: cliff, name: 'Cliff' }] };
   const spec = {
-    layers: [{ src: beach, name: 'Beach' }, { src: beach, name: 'Beach 2' }, { shape }],
+    layers: [
+      { src: beach, name: 'Beach' },
+      { src: beach, name: 'Beach 2' },
+      { src: hut, name: 'Our hut' },
+      { shape },
+    ],
     assets: [{ id: 'scene', name: 'Scene', src: cover, scenePath: 'scene/Scene', scene }],
   };
   const given = new Map(files.map((path) => [path, { ...picture, path }]));
@@ -495,8 +501,12 @@ test('a file that the library lost comes back under its name there, else under t
     (expandAgentProject(spec, { media: given, formerNames }).assets as { name: string }[]).map(
       ({ name }) => name,
     );
-  expect(names()).toEqual(['Scene', 'Beach', wood.slice(6), 'Cliff']);
-  expect(names(new Map([[wood, 'wood.png']]))).toEqual(['Scene', 'Beach', 'wood.png', 'Cliff']);
+  expect(names()).toEqual(['Scene', 'Beach', wood.slice(6), 'Cliff', hut]);
+  const known = new Map([
+    [wood, 'wood.png'],
+    [hut, 'Hut'],
+  ]);
+  expect(names(known)).toEqual(['Scene', 'Beach', 'wood.png', 'Cliff', 'Hut']);
 });
 
 test('a film that was taken out of the library stays away while clips play only its sound', () => {

@@ -157,7 +157,7 @@ export function expandAgentProject(
     ...canvas,
     layers,
     tracks: lanes.tracks(trackOrder, mixes),
-    assets: expandLibrary(spec, media, { sources, names, texts }),
+    assets: expandLibrary(spec, media, { sources, names, texts, formerNames }),
     durationInFrames: spec.durationInFrames ?? framesWithScenes(spec, seconds, canvas.fps),
     transparent: true,
   };
@@ -297,7 +297,7 @@ function textPlace(written: AgentClip, drawn: Size, canvas: Size) {
 
 /** The form's library, and the files that only clips use. */
 function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSource>, files: LibraryFiles) {
-  const { sources, names } = files;
+  const { sources, names, formerNames } = files;
   const written = spec.assets ?? [];
   const sounds = new Set(written.map((asset) => asset.src).filter((src) => src?.endsWith(SOUND)));
   const ids = new Set(written.map((asset) => asset.id));
@@ -326,7 +326,7 @@ function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSo
   for (const [source, medium] of media) {
     if (known.has(source)) continue;
     const file = mediaFileName(medium.path ?? source);
-    const name = calledBefore(file, names.get(source));
+    const name = formerNames.get(source) ?? calledBefore(file, names.get(source));
     const id = freeAssetId(file, ids);
     ids.add(id);
     const sound = known.has(source + SOUND) ? null : sources.soundOf(source);
@@ -365,6 +365,8 @@ function importedFields({ src, dimensions, video, poster, originalSrc }: Importe
 
 interface LibraryFiles extends ClipFiles {
   texts: ReadonlyMap<string, TextPicture>;
+  /** What the library has called its files, also those that it has lost since. */
+  formerNames: ReadonlyMap<string, string>;
 }
 
 function expandAsset(

@@ -337,5 +337,10 @@ test('an asset lands where it is dropped', async () => {
     targetPosition: { x: cat.width + 40, y: cat.y - y + cat.height / 2 },
   });
   await expect.poll(() => message(page)).toContain('에셋을 타임라인에 추가했습니다.');
-  expect(await page.locator('[data-track-id="demo-cat"] .layer-range').count()).toBe(2);
+  const clips = page.locator('[data-track-id="demo-cat"] .layer-range');
+  expect(await clips.count()).toBe(2);
+  // From now on the keys mean the new clip.
+  await page.keyboard.press('Delete');
+  await expect.poll(() => clips.count()).toBe(1);
+  expect(await asset.count()).toBe(1);
 });

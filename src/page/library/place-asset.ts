@@ -15,6 +15,8 @@ import { t } from '#core/language/i18n.ts';
 import { draggedAssetIds } from '#core/library/asset-browsing.ts';
 import { isSceneAsset } from '#core/library/asset-facts.ts';
 import type { Asset, Layer } from '#core/records/project.ts';
+import { activeElement, isElement } from '../kit/elements.ts';
+import { goesByKeys } from '../kit/keep-focus.ts';
 import { setPlaying } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import { keepNewClipsInView } from '../session/commands/shown-scene.ts';
@@ -91,7 +93,9 @@ export function placeOneAsset(id: string, place: TimelinePlace): void {
   const { assets = [] } = session.state;
   const count = draggedAssetIds(id, library.selection, assets).length;
   const name = assets.find((asset) => asset.id === id)?.name ?? '';
-  if (!placeAsset(id, place).length || count < 2) return;
+  if (!placeAsset(id, place).length) return;
+  turnFromLibrary();
+  if (count < 2) return;
   status(
     t(
       '선택한 에셋 {0}개 중 “{1}”만 놓았습니다. 여러 개를 차례로 놓으려면 폴더에서 파일을 타임라인으로 끌어 오세요.',
@@ -99,6 +103,12 @@ export function placeOneAsset(id: string, place: TimelinePlace): void {
       name,
     ),
   );
+}
+
+/** The keys mean the new clip: an asset that was dragged still has the focus, and Delete would take that. */
+function turnFromLibrary(): void {
+  const focused = activeElement();
+  if (!goesByKeys() && isElement(focused) && focused.closest('#assetPane')) focused.blur();
 }
 
 function placeScene(asset: Asset, at: number, turnsToIt = true): Layer[] {

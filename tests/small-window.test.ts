@@ -111,3 +111,24 @@ test.each(['ko-KR', 'en-GB', 'ja-JP'])(
     }
   },
 );
+
+test('the tools of a clip that fills an upright canvas cover none of its handles', async () => {
+  const canvas = { width: 1080, height: 1920 };
+  const shape = { type: 'rectangle', ...canvas };
+  const film = { name: 'Tall', ...canvas, layers: [{ id: 'all', shape, placement: { scale: 1.25 } }] };
+  const page = await editor.open(
+    { address: `#json=${encodeURIComponent(JSON.stringify(film))}`, started: hasClips },
+    await editor.newContext({ locale: 'ja-JP', viewport: { width: 1100, height: 700 } }),
+  );
+  await page.locator('.layer-range').press('Enter');
+  await page.locator('#stageToolbar').waitFor();
+  const covered = () =>
+    page.locator('.placement > button').evaluateAll((handles) =>
+      handles
+        .map((handle) => handle.getBoundingClientRect())
+        .map(({ x, y, width, height }) => document.elementFromPoint(x + width / 2, y + height / 2))
+        .filter((found) => found?.closest('#stageToolbar')),
+    );
+  await expect.poll(covered).toEqual([]);
+  expect(await page.locator('.placement > button').count()).toBeGreaterThan(8);
+});

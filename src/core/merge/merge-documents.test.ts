@@ -724,7 +724,7 @@ test('what one side puts in the place of a take that both delete lies before the
   removeClips(closed, ['gone']);
   shiftClip(closed, clipOf(closed, 'next'), -2);
   removeClips(filled, ['gone']);
-  filled.layers.push(take('card', 0, 2));
+  filled.layers.push({ ...take('card', 0, 2), src: 'data:image/png;base64,CARD' });
   for (const sides of [[closed, filled] as const, [filled, closed] as const]) {
     const { project } = mergeFilms(base, ...sides);
     const places = project.layers.map((clip) => [clip.id, clipStart(clip), clipTrackId(clip)]);

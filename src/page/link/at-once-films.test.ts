@@ -49,6 +49,39 @@ testMerges([
     remote: [agent('rename', { clip: 'film', id: 'again' })],
   },
   {
+    name: 'a film that the person deletes does not come back though an agent gives it another id',
+    layers: [film, next],
+    local: [person('remove', { clip: 'film' })],
+    remote: [agent('rename', { clip: 'film', id: 'again' })],
+  },
+  {
+    name: 'a film to which two agents give other ids is there once',
+    layers: [film],
+    local: [otherAgent('rename', { clip: 'film', id: 'again' })],
+    remote: [agent('rename', { clip: 'film', id: 'other' })],
+  },
+  {
+    name: 'a picture to which the agent gives another id is there once though the agent makes it longer, too',
+    layers: [title],
+    local: [person('place', { clip: 'title', field: 'x', value: 60 })],
+    remote: [agent('rename', { clip: 'title', id: 'again' }), agent('lengthen', { clip: 'again', by: 1.2 })],
+  },
+  {
+    name: 'the rest of a film, to which the agent gives another id, is hidden as the person wants it',
+    layers: [
+      { ...film, video: { start: 5, end: 7 } },
+      {
+        ...film,
+        id: 'rest',
+        partOf: { clip: 'film', from: 7 },
+        timing: { start: 2 },
+        video: { start: 7, end: 9 },
+      },
+    ],
+    local: [person('look', { clip: 'rest', value: { visible: false } })],
+    remote: [agent('rename', { clip: 'rest', id: 'again' })],
+  },
+  {
     name: 'an effect that the agent puts on all of a clip lies on all of it though the person makes that longer',
     layers: [title],
     local: [person('lengthen', { clip: 'title', by: 1.2 })],

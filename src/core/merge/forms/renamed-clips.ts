@@ -1,7 +1,8 @@
 /**
  * Who writes a document anew may give its clips other ids. What one side has deleted, and has put there again, is one clip, on which the other side
- * may have worked: all copies call it as that side does.
+ * may have worked, or which that has deleted: all copies call it as that side does.
  */
+import { listsBy } from '../../base/lists-by.ts';
 import { clipEnd, clipStart } from '../../clips/clips.ts';
 import { isGroup } from '../../document/group-model.ts';
 import { projectEqual } from '../../document/project-merge.ts';
@@ -13,34 +14,45 @@ import { bothWays, clipsById, type Sides } from '../sides.ts';
 export function shareNames([base, ...sides]: Sides): void {
   for (const [side, other] of bothWays(sides)) {
     const [before, now, theirs] = clipsById([base, side, other]);
-    const isGone = (clip: Layer) => isWhole(clip) && !now.has(clip.id) && theirs.has(clip.id);
-    const gone = new Set(base.layers.filter(isGone));
-    const isNew = (clip: Layer) => isWhole(clip) && !before.has(clip.id) && !theirs.has(clip.id);
-    const added = gone.size ? side.layers.filter(isNew) : [];
-    for (const clip of added) {
-      const alike = [...gone].filter((one) => isLike(one, clip));
-      // It may have moved since, if nothing else shows the same for as long. A copy lies right behind its clip.
-      const isOnly =
-        alike.length === 1 &&
-        added.filter((one) => isLike(one, clip)).length === 1 &&
-        !isSameDelta(clipStart(clip), clipEnd(alike[0]!));
-      const old = isOnly ? alike[0] : alike.find((one) => projectEqual(one.timing, clip.timing));
-      if (!old) continue;
-      gone.delete(old);
-      const { id } = old;
-      for (const copy of [base, other]) renameClip(copy, id, clip.id);
-    }
+    const isNew = ({ id, partOf }: Layer) => !partOf && !before.has(id) && !theirs.has(id);
+    const gone = base.layers.filter((clip) => !isGroup(clip) && !now.has(clip.id));
+    const added = gone.length ? side.layers.filter((clip) => !isGroup(clip) && isNew(clip)) : [];
+    const films = listsBy(added.length ? gone : [], shownBy);
+    for (const [shown, clips] of listsBy(added, shownBy))
+      for (const [clip, old] of renamed(films.get(shown) ?? [], clips)) {
+        const { id } = old;
+        for (const copy of [base, side, other]) renameClip(copy, id, clip.id);
+        if (old.partOf) clip.partOf = { ...old.partOf };
+      }
   }
 }
 
-const isWhole = (clip: Layer) => !clip.partOf && !isGroup(clip);
+/** What a clip shows. On another canvas letters have another size. */
+const shownBy = ({ src, text, shape, groupId }: Layer): string =>
+  JSON.stringify([text ? text.content : src, shape, groupId]);
 
-/** Whether two clips show the same for as long, on whichever track. */
+/** Which of those that are gone are there again, where all show the same file. */
+function renamed(gone: readonly Layer[], added: readonly Layer[]): Map<Layer, Layer> {
+  const old = new Map<Layer, Layer>();
+  const left = new Set(gone);
+  const join = (clip: Layer, one: Layer) => left.delete(one) && old.set(clip, one);
+  for (const clip of added) {
+    const [one, ...others] = gone.filter((other) => isLike(other, clip));
+    // It may have moved since, if nothing else is like it. A copy lies right behind its clip.
+    const isOnly = !others.length && !added.some((other) => other !== clip && isLike(other, clip));
+    if (one && isOnly && !isSameDelta(clipStart(clip), clipEnd(one))) join(clip, one);
+  }
+  for (const clip of added.filter((one) => !old.has(one))) {
+    const one = [...left].find((other) => isInPlace(other, clip));
+    if (one) join(clip, one);
+  }
+  return old;
+}
+
+/** Whether two clips show the same for as long. */
 const isLike = (a: Layer, b: Layer) =>
-  isSameDelta(clipEnd(a) - clipStart(a), clipEnd(b) - clipStart(b)) && projectEqual(shownBy(a), shownBy(b));
+  isSameDelta(clipEnd(a) - clipStart(a), clipEnd(b) - clipStart(b)) && projectEqual(a.video, b.video);
 
-/** On another canvas letters have another size. */
-const shownBy = ({ src, text, shape, video, groupId }: Layer): object => ({
-  ...{ src: text ? undefined : src, words: text?.content },
-  ...{ shape, video, groupId },
-});
+/** Whether one begins or ends where the other one did, as when it was trimmed, too. */
+const isInPlace = (a: Layer, b: Layer) =>
+  a.trackId === b.trackId && (isSameDelta(clipStart(a), clipStart(b)) || isSameDelta(clipEnd(a), clipEnd(b)));

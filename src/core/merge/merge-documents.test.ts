@@ -358,6 +358,15 @@ test('a clip that one has moved and cut doesn’t go without a word when the oth
   ]);
 });
 
+test('work on a deleted film is named, and done to no other clip that plays a later part of its file', () => {
+  const base = film();
+  const again = add('again', 9, 13, { video: { duration: 60, start: 2, end: 6 } } as never);
+  const replaced = edited(base, remove('film'), again);
+  const { project, conflicts } = mergeDocuments(base, replaced, edited(base, place('film', 50)));
+  expect(conflicts.map(({ path }) => path)).toEqual([['layers', 'film']]);
+  expect(clipOf(project, 'again')).toEqual(clipOf(replaced, 'again'));
+});
+
 test.each<[string, Edit, string[][]]>([
   ['moved with all others but the music needs no choice', place('film', 10), []],
   ['moved with those and taken into a scene needs no choice', scene, []],

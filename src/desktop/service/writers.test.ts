@@ -23,7 +23,7 @@ interface Clip {
   placement: { x: number; y: number; scale: number };
   timing: { start: number; end: number };
   /** The part of the film that it plays. */
-  video: { duration: number; start: number; end: number; speed: number; volume?: number };
+  video: { duration: number; start: number; end: number; speed: number; volume: number };
   effects?: object[];
 }
 interface Range {
@@ -43,11 +43,12 @@ afterAll(workshop.close);
 
 type Random = ReturnType<typeof randomSource>;
 const DURATION = 20;
-const newClip = (id: string, trackId: string): Clip => ({
+/** One that is just like a clip which is deleted at the same time would be that clip under another id: each has a volume of its own. */
+const newClip = (id: string, trackId: string, volume: number): Clip => ({
   ...{ id, trackId, src: 'media/a.mp4' },
   placement: { x: 0, y: 0, scale: 1 },
   timing: { start: 0, end: 5 },
-  video: { duration: DURATION, start: 0, end: 5, speed: 1 },
+  video: { duration: DURATION, start: 0, end: 5, speed: 1, volume },
 });
 const lengthOf = ({ start, end }: { start: number; end: number }) => end - start;
 
@@ -62,10 +63,8 @@ function edit(film: Film, random: Random): void {
   const clip = film.layers.length ? random.pick(film.layers) : undefined;
   const kind = random.integer(11);
   if (!clip || kind === 0) {
-    const added = newClip(random.id('clip'), random.pick(film.tracks).id);
-    // One that is just like a clip which is deleted with the same save would be that clip under another id.
-    added.video.volume = Number(added.id.split('-')[1]) / 1000;
-    film.layers.push(added);
+    const id = random.id('clip');
+    film.layers.push(newClip(id, random.pick(film.tracks).id, Number(id.split('-')[1]) / 1000));
   } else if (kind === 1 && film.layers.length > 4) film.layers.splice(film.layers.indexOf(clip), 1);
   else if (kind === 2) film.layers.reverse();
   else if (kind === 3) film.tracks.push({ id: random.id('track'), name: 'new' });
@@ -130,7 +129,8 @@ test.each(['folder', 'archive'])(
   async (storage) => {
     const random = randomSource(STEPS);
     const tracks = [{ id: 'back', name: 'back' }];
-    const first: Film = { layers: ['a', 'b', 'c', 'd', 'e', 'f'].map((id) => newClip(id, 'back')), tracks };
+    const layers = ['a', 'b', 'c', 'd', 'e', 'f'].map((id, index) => newClip(id, 'back', 1 - index / 10));
+    const first: Film = { layers, tracks };
     const root = workshop.write({ 'project.vimbrel': first, 'media/a.mp4': film() }, `${storage}/film`);
     const commits: { revision: string; film: Film }[] = [];
     const record = (path: string) => {
@@ -227,7 +227,7 @@ test.each(['folder', 'archive'])(
     const { project } = await service.read();
     expect(projectEqual(project, commits.at(-1)!.film)).toBe(true);
     const src = registerMedia(new Blob(['mp4'], { type: 'video/mp4' }));
-    const video = { ...newClip('', '').video, end: DURATION };
+    const video = { ...newClip('', '', 1).video, end: DURATION };
     const media = new Map([[medium, { src, dimensions: { width: 32, height: 32 }, video }]]);
     for (const { film } of commits) normalizeProject(expandAgentProject(film, { media }));
   },

@@ -35,14 +35,15 @@ export function noteParts([base, ...others]: Sides): NotedParts {
       const findWhole = (isThere: boolean) =>
         base.layers.find((clip) => {
           const left = now.get(clip.id);
-          const isBeside = [clip, left ?? clip].some((one) => homeOf(one) === homeOf(part));
-          if (!isBeside || !isLong(clip) || clip.video!.loop) return false;
+          // Nothing tells of a deleted one that this was a part of it: work on that would get lost in another clip.
+          if (!left || !isLong(clip) || clip.video!.loop) return false;
+          if (![clip, left].some((one) => homeOf(one) === homeOf(part))) return false;
           if (clip.src !== part.src) {
             // It shows another file by now, of which this is the rest.
             from = contentStart(part);
-            return left?.src === part.src && isLong(left) && isBehind(part, left, side);
+            return left.src === part.src && isLong(left) && isBehind(part, left, side);
           }
-          const isTurned = !left || !left.video?.reverse !== !clip.video!.reverse;
+          const isTurned = !left.video?.reverse !== !clip.video!.reverse;
           // The film may have been turned before it was ended earlier.
           return (isTurned ? [clip, asPlayedBy(part, clip)] : [clip]).some((film) => {
             from = contentStart(asPlayedBy(film, part));
@@ -50,14 +51,14 @@ export function noteParts([base, ...others]: Sides): NotedParts {
             const isNext = isInPlace(part, from, [film, base], [left, side]);
             const hasEnd = (one: Layer) => isSameDelta(clipContent(one, projectSeconds(side)).end, end);
             // The film may have been drawn out first, unless it ends as before.
-            const isDrawnOut = isNext && isLong(left!) && !hasEnd(asPlayedBy(film, left!));
+            const isDrawnOut = isNext && isLong(left) && !hasEnd(asPlayedBy(film, left));
             const isShown =
               start < from - SAME_TIME &&
-              (end > from + SAME_TIME || (isDrawnOut && isBehind(part, left!, side)));
+              (end > from + SAME_TIME || (isDrawnOut && isBehind(part, left, side)));
             return (
               isShown &&
               (isNext || !(isThere || isCutAway(part, film, other))) &&
-              (!left || clipContent(asPlayedBy(film, left), projectSeconds(side)).end < from + SAME_TIME) &&
+              clipContent(asPlayedBy(film, left), projectSeconds(side)).end < from + SAME_TIME &&
               !isCopy(part, film, [base, side])
             );
           });
@@ -81,9 +82,8 @@ function isInPlace(
   part: Layer,
   from: number,
   [film, base]: readonly [Layer, Project],
-  [left, side]: readonly [Layer | undefined, Project],
+  [left, side]: readonly [Layer, Project],
 ): boolean {
-  if (!left) return false;
   const [was, is] = [timesIn(film, base), timesIn(left, side)];
   return [timeIn(was, from), timeIn(was, is.to), is.span.end].some((time) =>
     isSameDelta(time, clipStart(part)),

@@ -1,4 +1,6 @@
 /** Cropping, painting away and sprite sheets, as a person uses them. */
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
@@ -65,22 +67,32 @@ test('what is left of a cropped film stays where it was, also after an undo and 
 
 test('a cropped film is the same to a project that is opened again', async () => {
   files.ffmpeg(...testPicture('10', 1, '96x64'), '-pix_fmt', 'yuv420p', 'small.mp4');
-  const project = { layers: [{ id: 'film', src: 'media/film.mp4' }] };
+  const project = {
+    layers: [
+      { id: 'film', src: 'film.mp4' },
+      { id: 'group', group: true },
+      { id: 'star', shape: { type: 'star' }, groupId: 'group', placement: { x: 500 } },
+    ],
+  };
   const service = await workshop.serve(
-    workshop.write({ 'project.vimbrel': project, 'media/film.mp4': files.read('small.mp4') }, 'cropped'),
+    workshop.write({ 'project.vimbrel': project, 'film.mp4': files.read('small.mp4') }, 'cropped'),
     { origins: [editor.address] },
   );
   const saved = (page: Page) => page.locator('#save[data-autosave="saved"]').waitFor();
   const page = await openServed(editor, service);
-  await page.locator('.placement').first().click();
+  await page.locator('.layer-range[data-layer-id="film"]').press('Enter');
   await openTransform(page);
   await crop(page);
   await saved(page);
   const document = onDisk(service);
-  expect(document.layers![0]!.src).not.toBe('media/film.mp4');
+  expect(document.layers![0]!.src).toBe('film.mp4 (자름).mp4');
   await page.close();
 
   const again = await openServed(editor, service);
+  // The editor keeps the picture of a group in a folder of its own, which is none of the library's.
+  expect(readdirSync(join(service.root, 'media'))).toHaveLength(1);
+  expect(await again.locator('#assets [data-asset-id]').count()).toBe(2);
+  expect(await again.locator('#assets').textContent()).not.toContain('media');
   await again.keyboard.press('m');
   await expect.poll(() => onDisk(service).markers).toHaveLength(1);
   await again.click('#undo');

@@ -1,6 +1,13 @@
 /** Finds a free name for a file that joins a project folder. */
 import { textStart } from '#core/base/text-start.ts';
 import { t } from '#core/language/i18n.ts';
+import { mediaExtension, stripExtension } from '#core/library/asset-names.ts';
+
+/** What the file of an asset is called there: as the library calls the asset. */
+export function assetFileName(name: string, bytes: Blob): string {
+  const extension = mediaExtension('', bytes.type) || mediaExtension(name, '');
+  return `${stripExtension(name) || 'media'}.${extension}`;
+}
 
 const MOST_TRIES = 99;
 const LONGEST_STEM = 80;

@@ -48,7 +48,7 @@ import { withChange } from './redone-steps.ts';
 import { giveBack } from './returned-media.ts';
 import { sameContent } from './same-content.ts';
 import { saveToBridgeNow } from './save.ts';
-import { baseName } from './service-address.ts';
+import { baseName, isNamedByContent } from './service-address.ts';
 
 /** Copies that the desktop has made to play them. */
 const PROXY = /[0-9a-f]{64}-proxy\.(?:mp4|webm|m4a)$/;
@@ -95,7 +95,10 @@ export async function syncBridgeFilesNow({ initial = false, asked = false } = {}
   const now = Date.now();
   const isWaiting = !initial && !asked && there.some((file) => isBeingWritten(file, now));
   const files = isWaiting ? finishedFiles(b.known, there, now) : there;
-  const paths = folders.map(({ path }) => path).sort(compareNames);
+  const paths = folders
+    .map(({ path }) => path)
+    .filter((path) => !holdsOnlyOwn(path, listed))
+    .sort(compareNames);
   const hasNewFolders = paths.join('|') !== b.folders.join('|');
   b.folders = paths;
 
@@ -137,6 +140,12 @@ export async function syncBridgeFilesNow({ initial = false, asked = false } = {}
     if (stands) tell({ added, renames, replaced, ...removed });
   } else if (hasNewFolders || initial) panels.library?.render();
   if (failures.length) throw failures[0];
+}
+
+/** Whether a folder holds nothing but what the editor keeps there, such as the pictures of groups: no asset would show in it. */
+function holdsOnlyOwn(folder: string, files: readonly ListedFile[]): boolean {
+  const inside = files.filter(({ path }) => path.startsWith(`${folder}/`));
+  return inside.length > 0 && inside.every(({ path }) => isNamedByContent(path));
 }
 
 const namedOnDisk = (b: Bridge): Promise<Set<string>> =>

@@ -3,15 +3,16 @@ import type { UnsavedWork } from '#core/agent/types.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { mediaItems } from '#core/files/media-items.ts';
 import { mapSources, type StoredProject, VIMBREL_FORMAT } from '#core/files/package.ts';
-import type { Project } from '#core/records/project.ts';
+import type { Asset, Project } from '#core/records/project.ts';
 import { packProject } from '../files/pack-project.ts';
 import { nextTask } from '../kit/next-frame.ts';
-import { withRealFolders } from '../library/library-folders.ts';
+import { assetFolderOf, withRealFolders } from '../library/library-folders.ts';
 import { historyState, keepHistory } from '../session/history/history.ts';
 import { currentEntry, isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
 import { snapshot } from '../session/history/snapshot.ts';
 import { session } from '../session/session.ts';
+import { assetFileName } from './add-media.ts';
 import { type Bridge, keepsHistory, type PreparedSave } from './bridge.ts';
 import {
   type ExchangedProject,
@@ -95,16 +96,32 @@ export async function documentText(b: Bridge, project: Project | ExchangedProjec
   return new Blob([JSON.stringify(stored)], { type: 'application/json' });
 }
 
+/** In a folder the library shows an asset where its file lies, so what the page has made goes where it is shown already. */
+async function writeMedium(b: Bridge, name: string, bytes: Blob, asset: Asset | undefined): Promise<string> {
+  if (asset && b.info.storage === 'folder') {
+    const place = { folder: assetFolderOf(asset), reuse: true };
+    return b.client.addMedia(assetFileName(asset.name, bytes), bytes, place);
+  }
+  await b.client.saveMedia(name, bytes);
+  return name;
+}
+
 /** A state with its media under their paths in the project. Those that only the page has are written there first. */
 async function storedForm(b: Bridge, state: StoredProject): Promise<StoredProject> {
   const named = mapSources(withRealFolders(withoutDrawn(state)), (source) => b.paths.get(source) ?? source);
   const packed = await packProject(named);
   const added = packed.media.filter(({ name }) => !b.saved.has(name));
+  const places = new Map<string, string>();
   for (const { name, bytes } of added) {
-    await b.client.saveMedia(name, 'size' in bytes ? bytes : new Blob([bytes]));
-    b.saved.add(name);
+    const blob = 'size' in bytes ? bytes : new Blob([bytes]);
+    const asset = state.assets?.find(({ src, originalSrc, scene }) =>
+      [src, originalSrc].some((source) => !scene && source && packed.mapping.get(source) === name),
+    );
+    const path = await writeMedium(b, name, blob, asset);
+    places.set(name, path);
+    b.saved.add(path);
   }
-  for (const [source, name] of packed.mapping) b.paths.set(source, name);
+  for (const [source, name] of packed.mapping) b.paths.set(source, places.get(name) ?? name);
   // Only now the library knows in which folders they lie.
   if (added.length) return storedForm(b, state);
   // These are the saved file's, and would make a new revision of each save.

@@ -8,11 +8,13 @@ import { type ImportedFile, importedAssets } from '#core/library/asset-records.t
 import { fileSource, isRemote, releaseMedia, sourceBlob } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
 import { runWithin, unlessGivenUp, type Work } from '../kit/work-panel.ts';
+import { assetFolderOf } from '../library/library-folders.ts';
 import { readFile } from '../library/read-file.ts';
 import { refuseUnusableFile } from '../media/unusable-files.ts';
 import { type ProjectFiles, panels } from '../session/panels.ts';
 import { messageForPeople } from '../session/refusals.ts';
 import { status } from '../session/status.ts';
+import { assetFileName } from './add-media.ts';
 import { type Bridge, bridge } from './bridge.ts';
 import { followMove, syncBridgeFilesNow } from './folder-sync.ts';
 import { notePaths } from './load-project.ts';
@@ -122,15 +124,16 @@ export async function addAssetsToBridge(assets: readonly Asset[]): Promise<void>
   const b = connected();
   const written = new Set<string>();
   try {
-    for (const { name, src, originalSrc, scene } of assets) {
+    for (const asset of assets) {
+      const { name, src, originalSrc, scene } = asset;
       // Its media are assets of their own.
       if (scene) continue;
       for (const source of [src, originalSrc]) {
         // The sound of a film lies in the film's own file.
         if (!source || b.paths.has(source) || fileSource(source) !== source) continue;
         const bytes = await sourceBlob(source);
-        const extension = mediaExtension('', bytes.type) || mediaExtension(name, '');
-        const path = await b.client.addMedia(`${stripExtension(name) || 'media'}.${extension}`, bytes);
+        const folder = assetFolderOf(asset);
+        const path = await b.client.addMedia(assetFileName(name, bytes), bytes, { folder });
         b.paths.set(source, path);
         b.saved.add(path);
         written.add(isNamedByContent(path) ? name : path);

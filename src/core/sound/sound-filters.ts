@@ -52,6 +52,14 @@ export function keptSound(audio: { codec: string; plays: boolean } | null): stri
  */
 export const AFTER_PADDING = ['-af', `asetpts=PTS+0.0065/TB,${TWO_SIDES}`];
 
+/** Seconds from its beginning in which a seek lands on a film's first picture, and loses what is heard until the next piece of sound. */
+const FIRST_SECONDS = 0.5;
+
+/** How FFmpeg gets to a time of a file. Where it reads that from the beginning, so much of the sound is to be cut off. */
+export function soundFrom(time: number): { seek: string[]; before: number } {
+  return time > FIRST_SECONDS ? { seek: ['-ss', decimal(time)], before: 0 } : { seek: [], before: time };
+}
+
 export interface PlayedStretch {
   speed: number;
   rate: number;

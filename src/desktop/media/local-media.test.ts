@@ -281,6 +281,8 @@ describe('sound', () => {
     writeFileSync(program, `#!/bin/sh\n${refuse}\nexec ffmpeg "$@"\n`, { mode: 0o755 });
     const broken = service({ cache: join(folder, 'recovery'), ffmpeg: program });
     expect((await samples(broken.audio('tone.wav', { length: 0.5 }))).length).toBe(48_000);
+    const late = await samples(broken.audio('late.mp4', { length: 0.75 }));
+    expect(late.findIndex((value) => Math.abs(value) > 1000) / 2 / 48_000).toBeCloseTo(0.5, 1);
     expect(statuses).toContainEqual({ phase: 'audio-recovered', path: 'tone.wav', method: 'pcm-wav' });
   });
 

@@ -84,3 +84,12 @@ test('the beats of an Ogg file come out whole', async () => {
   const apart = heard!.map((sample, at) => Math.abs(sample - wanted![at]!));
   expect(apart.reduce((most, one) => Math.max(most, one), 0)).toBeLessThan(100);
 });
+
+test('a film whose sound begins a little before its pictures is heard from its first moment', async () => {
+  const args = [...voice, ...film, '-c:a', 'libopus', '-b:a', '128k', join(root, 'early.webm')];
+  await promisify(execFile)('ffmpeg', ['-v', 'error', '-y', ...args]);
+  const media = createLocalMedia({ root, inside: resolveProjectPath, cache: join(root, 'cache') });
+  const bytes = readFileSync(await media.audio('early.webm', { start: 0, length: 0.1 }));
+  const samples = new Int16Array(new Uint8Array(bytes).buffer);
+  expect(samples.findIndex((sample) => sample > 4000) / 2 / 48_000).toBeLessThan(0.003);
+});

@@ -8,6 +8,7 @@ import {
   FIRST_SOUND,
   FROM_START,
   type PlayedStretch,
+  soundFrom,
   stretchFilters,
   TWO_SIDES,
 } from '#core/sound/sound-filters.ts';
@@ -70,13 +71,12 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
     const info = await probe(relative);
     const { id } = await jobs.identity(relative);
     const whole = join(jobs.folderOf(id, wholeSound(info)), 'source.wav');
-    const filters = soundFilters(range, info.audio?.mono ?? false);
 
     const decode = async (normalized: boolean) => {
       // A film's sound may be shorter than its pictures; the whole recovered sound shows where it ends.
       let isOver = normalized || atSourceEnd(start, info.duration);
       const isSound = (file: string) => isPcm(file, isOver);
-      const options = { op: 'audio', version: 5, normalized, ...range, ...beginning(info) };
+      const options = { op: 'audio', version: 6, normalized, ...range, ...beginning(info) };
       const ready = join(jobs.folderOf(id, options), DECODED_SOUND);
       // Conversions of long films may take all turns.
       if (await isSound(ready)) return ready;
@@ -85,9 +85,11 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
           job,
           DECODED_SOUND,
           async (temporary) => {
-            const seek = Math.max(0, start - lead);
+            const { early = 0 } = normalized ? {} : beginning(info);
+            const { seek, before } = soundFrom(Math.max(0, start - lead) + early);
+            const filters = soundFilters({ ...range, lead: lead + before }, info.audio?.mono ?? false);
             const { code } = await job.run([
-              ...['-hide_banner', '-y', ...seekTo(seek, normalized ? {} : beginning(info))],
+              ...['-hide_banner', '-y', ...seek],
               ...mediaInputArgs(normalized ? whole : job.file),
               ...(normalized ? FIRST_SOUND : soundOf(info)),
               ...['-af', filters, '-t', decimal(length), '-ac', '2', '-f', 's16le', temporary],
@@ -119,9 +121,8 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
     return jobs.task(relative, wholeSound(info), (job) =>
       resultFile(job, 'source.wav', async (temporary) => {
         const { code } = await job.run([
-          ...['-hide_banner', '-y', ...seekTo(0, beginning(info))],
-          ...[...mediaInputArgs(job.file), ...soundOf(info)],
-          ...['-c:a', 'pcm_s16le', '-ar', '48000', '-rf64', 'auto', temporary],
+          ...['-hide_banner', '-y', ...mediaInputArgs(job.file), ...soundOf(info)],
+          ...['-af', wholeFrom(info), '-c:a', 'pcm_s16le', '-ar', '48000', '-rf64', 'auto', temporary],
         ]);
         job.signal.throwIfAborted();
         if (code !== 0 || !(await validPcmWave(temporary))) throw new Error('PCM recovery failed');
@@ -133,7 +134,7 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
   async function pitched(relative: string, pitch = 0): Promise<string> {
     if (!Number.isFinite(pitch) || Math.abs(pitch) > MAX_PITCH) throw new Error('Invalid pitch');
     const info = await probe(relative);
-    return jobs.task(relative, { op: 'pitched', version: 2, pitch, ...beginning(info) }, (job) =>
+    return jobs.task(relative, { op: 'pitched', version: 3, pitch, ...beginning(info) }, (job) =>
       resultFile(job, 'pitch.m4a', (temporary) => shiftPitch(job, info, pitch, temporary)),
     );
   }
@@ -144,11 +145,11 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
 /** Seconds before time 0 at which a file begins. FFmpeg counts from there, and browsers from 0. */
 const beginning = ({ video }: LocalProbe): { early?: number } => (video?.early ? { early: video.early } : {});
 
-const wholeSound = (info: LocalProbe) => ({ op: 'audio-normalized', version: 2, ...beginning(info) });
+const wholeSound = (info: LocalProbe) => ({ op: 'audio-normalized', version: 3, ...beginning(info) });
 
-function seekTo(time: number, { early = 0 }: { early?: number }): string[] {
-  return time + early > 0 ? ['-ss', decimal(time + early)] : [];
-}
+/** A whole sound in step with the pictures. */
+const wholeFrom = (info: LocalProbe) =>
+  `${FROM_START},atrim=start=${decimal(beginning(info).early ?? 0)},asetpts=PTS-STARTPTS`;
 
 /** The track that browsers play. */
 export const soundOf = ({ audio }: LocalProbe): string[] => ['-map', `0:a:${audio?.track ?? 0}`];
@@ -172,10 +173,9 @@ async function shiftPitch(
 ): Promise<void> {
   const factor = 2 ** (pitch / 12);
   const rate = Math.round(48_000 * factor);
-  const filters = `aresample=48000,asetrate=${rate},aresample=48000,atempo=${decimal(1 / factor)}`;
+  const filters = `${wholeFrom(info)},aresample=48000,asetrate=${rate},aresample=48000,atempo=${decimal(1 / factor)}`;
   const args = [...soundOf(info), '-af', filters, '-c:a', 'aac', '-b:a', '160k', output];
-  const input = [...seekTo(0, beginning(info)), ...mediaInputArgs(file)];
-  const { code } = await run(['-hide_banner', '-y', ...input, ...args]);
+  const { code } = await run(['-hide_banner', '-y', ...mediaInputArgs(file), ...args]);
   if (code !== 0) throw new Error('Local pitch conversion failed');
 }
 

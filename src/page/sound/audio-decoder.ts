@@ -9,7 +9,7 @@ import { localMediaFor, sourceBlob } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import { atSourceEnd, checkedPcm, restoreMonoLevel } from '#core/sound/decoded-sound.ts';
 import { engineEnding } from '#core/sound/sound-files.ts';
-import { decimal, FROM_START, stretchFilters } from '#core/sound/sound-filters.ts';
+import { decimal, FROM_START, soundFrom, stretchFilters } from '#core/sound/sound-filters.ts';
 import { runWithFiles } from '../media/engine.ts';
 import { probeFile } from '../media/import-engine.ts';
 import { exportedSource } from '../media/kept-files.ts';
@@ -71,16 +71,12 @@ async function decodeInPage(
   const data = await sourceBlob(source);
   const input = `clip.${engineEnding(data.type)}`;
   const { audio, video: pictures } = await soundFacts(data, input);
-  // FFmpeg counts from where a file begins, and browsers from 0.
-  const early = pictures?.early ?? 0;
-  const decode = async (from: number, seconds: number, filters: string) => {
-    const seek = from + early;
+  const decode = async (seek: string[], seconds: number, filters: string) => {
     const { code, outputs } = await runWithFiles({
       files: [{ name: input, data }],
       args: [
-        ...['-hide_banner', ...(seek > 0 ? ['-ss', decimal(seek)] : []), '-i', input],
-        ...['-map', `0:a:${audio?.track ?? 0}`, '-af', filters, '-t', decimal(seconds)],
-        ...['-ac', '2', '-f', 's16le', 'clip.pcm'],
+        ...['-hide_banner', ...seek, '-i', input, '-map', `0:a:${audio?.track ?? 0}`],
+        ...['-af', filters, '-t', decimal(seconds), '-ac', '2', '-f', 's16le', 'clip.pcm'],
       ],
       outputs: ['clip.pcm'],
     });
@@ -88,9 +84,11 @@ async function decodeInPage(
     if (code !== 0 || !answer) throw new Error(t('{0}: 음성을 처리하지 못했습니다.', name));
     return answer;
   };
-  const answer = await decode(start - lead, length, stretchFilters({ ...stretch, lead }));
+  // FFmpeg counts from where a file begins, and browsers from 0.
+  const { seek, before } = soundFrom(start - lead + (pictures?.early ?? 0));
+  const answer = await decode(seek, length, stretchFilters({ ...stretch, lead: lead + before }));
   // A film's sound may be shorter than its pictures: where its beginning can be read, nothing more means silence.
-  const isOver = async () => !isEmpty(await decode(0, LEAD, FROM_START));
+  const isOver = async () => !isEmpty(await decode([], LEAD, FROM_START));
   const mayBeEmpty =
     atSourceEnd(start, video?.duration) || (isEmpty(answer) && start > lead && (await isOver()));
   const samples = checkedPcm(answer, mayBeEmpty);

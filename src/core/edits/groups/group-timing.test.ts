@@ -151,6 +151,8 @@ test('the parts of a clip go on together in a faster group', () => {
   const effects = [
     range('turned', 3, 9, { preset: 'rotate', rotateTo: 77 }),
     range('grows', 7, 73, { preset: 'zoom', zoomTo: 3 }),
+    // Before the cut nothing is left of it.
+    range('blurs', 29, 73, { preset: 'blur' }),
   ];
   const clip = (id: string) =>
     testClip(id, { trackId: id, timing: frames(0, 90), text: { content: id } } as never);

@@ -97,9 +97,13 @@ export function retimeGroups(
     }
     retimeOwnRanges(group, previous, retiming);
     lanes ??= laneRangesIn(project, before);
-    for (const { id } of [group, ...members]) {
-      for (const { range, record } of lanes.get(id) ?? []) retimeRange(range, record, retiming);
+    const ranges = [group, ...members].flatMap(({ id }) => lanes!.get(id) ?? []);
+    const passed = new Set<EffectSegment>();
+    for (const { range, record } of ranges) {
+      if (isPassedOn(record, ranges, retiming)) passed.add(range);
+      else retimeRange(range, record, retiming);
     }
+    if (passed.size) removeRanges(project, passed);
     rewritten.add(group);
   }
   return rewritten;
@@ -292,8 +296,36 @@ function retimeRange(range: EffectSegment, record: EffectSegment, retiming: Reti
   if (motion) range.motion = retimedMotion(motion, { start: first, end: end ?? first }, retiming);
 }
 
-/** By the ids of their clips: the ranges on lanes, each with what it was before. */
-type LaneRanges = ReadonlyMap<string, { range: EffectSegment; record: EffectSegment }[]>;
+/** A range on a lane, with what it was before. */
+interface LaneRange {
+  range: EffectSegment;
+  record: EffectSegment;
+}
+
+/** By the ids of their clips. */
+type LaneRanges = ReadonlyMap<string, readonly LaneRange[]>;
+
+/** Whether an effect that a cut goes through has no frame before that any more: it begins with its next part. */
+function isPassedOn(
+  { start, end, motion, effect }: EffectSegment,
+  ranges: readonly LaneRange[],
+  { map }: Retiming,
+): boolean {
+  if (!motion?.after || end === null || map(start) < map(end)) return false;
+  const passed = motion.before + end - start;
+  return ranges.some(
+    ({ record: next }) =>
+      Math.abs(next.start - end) < SAME_TIME &&
+      Math.abs((next.motion?.before ?? 0) - passed) < 2 * SAME_TIME &&
+      next.effect.preset === effect.preset,
+  );
+}
+
+function removeRanges({ tracks = [] }: Project, ranges: ReadonlySet<EffectSegment>): void {
+  for (const lane of tracks.flatMap((track) => track.effectTracks ?? [])) {
+    lane.effects = lane.effects.filter((range) => !ranges.has(range));
+  }
+}
 
 function laneRangesIn(project: Project, before: Project): LaneRanges {
   // Ids of ranges are unique only within their lane, so the clip and the lane help to tell them apart.
@@ -303,7 +335,7 @@ function laneRangesIn(project: Project, before: Project): LaneRanges {
     if (!old.has(key)) old.set(key, range);
     old.set(`${key} ${lane}`, range);
   }
-  const found = new Map<string, { range: EffectSegment; record: EffectSegment }[]>();
+  const found = new Map<string, LaneRange[]>();
   for (const { lane, range } of laneRanges(project)) {
     const key = `${range.id} ${range.clipId}`;
     const record = old.get(`${key} ${lane}`) ?? old.get(key);

@@ -844,6 +844,16 @@ test.each<[string, () => void]>([
   ['it gets slower itself', () => changeLiveVideo('two-film', { speed: 0.5 })],
   ['its sound gets another start', () => changeLiveVideo('two-sound', { start: 10.5 })],
   [
+    'the first half of its group gets another end',
+    () => {
+      session.state.layers = session.state.layers.filter(({ id }) => id !== 'caption');
+      select('two');
+      session.frame = 5 * FPS;
+      splitAtPlayhead();
+      changeLiveVideo('two-film', { end: 10.5 });
+    },
+  ],
+  [
     'a film on another track gets another end',
     () => {
       layer('two').trackId = 'own';

@@ -346,15 +346,16 @@ function giveRoom(ids: readonly string[]): void {
 function keepInStep(together: readonly string[], edit: () => number): number {
   const { state } = session;
   const before = state.layers;
-  const end = clipEnd(clipById(together[0])!);
+  const clip = clipById(together[0])!;
+  const end = Math.min(clipEnd(clip), groupWindow(state, clip).end);
   const seen = keepGroupsFilled(together, edit);
   const now = new Map(state.layers.map((layer) => [layer.id, layer]));
   const moved = before
     .toSorted((a, b) => clipStart(a) - clipStart(b))
-    .flatMap((clip): Shift[] => {
-      const delta = clipStart(now.get(clip.id) ?? clip) - clipStart(clip);
-      const isLater = clipStart(clip) > end - leastOverlap(state);
-      return isLater && Math.abs(delta) > SAME_TIME ? [{ clip, delta }] : [];
+    .flatMap((layer): Shift[] => {
+      const delta = clipStart(now.get(layer.id) ?? layer) - clipStart(layer);
+      const isLater = clipStart(layer) > end - leastOverlap(state);
+      return isLater && Math.abs(delta) > SAME_TIME ? [{ clip: layer, delta }] : [];
     });
   const { behind, ahead } = partedSounds({ ...state, layers: before }, moved);
   // Where only sounds have moved, what follows those of films stays with them.

@@ -75,6 +75,9 @@ const placing = createFrameBatch<string>((clipId) => {
   const stage = stageBox();
   const isTight = stage.height < LOW_STAGE;
   bar.classList.toggle('tight', isTight);
+  const { width, height } = session.state;
+  // Without its words it fits beside the canvas, where it covers no handle.
+  bar.classList.toggle('brief', isTight && height > width);
   const handles = Array.from(control('canvas').querySelectorAll('button'), (handle) => {
     const { x, y, width, height } = handle.getBoundingClientRect();
     return new DOMRect(x + width / 2 - HANDLE, y + height / 2 - HANDLE, 2 * HANDLE, 2 * HANDLE);

@@ -233,7 +233,8 @@ function knownFiles({ layers = [], assets = [] }: StoredProject): Map<string, Im
   const files = new Map<string, ImportedSource>();
   for (const item of [...assets, ...layers.filter((clip) => !clip.text)]) {
     const { src, originalSrc, dimensions, video } = item;
-    if (!src || src.endsWith(SOUND) || files.has(originalSrc ?? src)) continue;
+    // What an agent has put into a saved document has no size until the editor opens that.
+    if (!src || !dimensions || src.endsWith(SOUND) || files.has(originalSrc ?? src)) continue;
     const hasAudio = Boolean(video?.hasAudio || ('audioAssetId' in item && item.audioAssetId));
     files.set(originalSrc ?? src, {
       src,

@@ -24,6 +24,12 @@ const dropped = (id: string, start: number, end: number) => [
 
 testMerges([
   {
+    name: 'a group that the agent makes of two takes ends with the second one though the person makes the first one slower',
+    layers: [...dropped('one', 0, 2), ...dropped('two', 2, 5)],
+    local: [person('groupSpeed', { clip: 'one', speed: 0.5 })],
+    remote: [agent('group', { clips: ['one', 'two'], id: 'group' })],
+  },
+  {
     name: 'a film that fills its group, and that both make slower, does so once',
     layers: dropped('one', 0, 3),
     local: [person('speed', { clip: 'one-film', speed: 0.5 })],

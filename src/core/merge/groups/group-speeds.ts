@@ -241,9 +241,12 @@ function followersOf(faster: Faster): () => void {
   return () => {
     for (const { project, group, end, later } of rows) {
       const delta = wayOf(end, clipEnd(group));
-      shiftClips(
-        project,
-        later.map((clip) => ({ clip, delta })),
+      // What is around them ends with them.
+      regrouped(project, [group], { ins: [], outs: [] }, () =>
+        shiftClips(
+          project,
+          later.map((clip) => ({ clip, delta })),
+        ),
       );
     }
   };

@@ -38,6 +38,13 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'nobody has to choose where a film ends that the agent draws out, and that ends on a whole frame at the person’s speed',
+    layers: takes.slice(0, 2),
+    local: [person('speed', { clip: 'take0', speed: 2.2 })],
+    remote: [agent(...trimAlong('take0', 'end', 14.8))],
+    form: 'saved',
+  },
+  {
     name: 'takes lie in a row where the person puts one first that the agent has made faster without its sound',
     layers: takes.slice(0, 3),
     local: [person('reorder', { clip: 'take1', before: 'take0' })],

@@ -3,7 +3,7 @@ import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
 import { setTimes, TIMES, timesOf } from '../../clips/clip-times.ts';
 import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
-import { clipContent } from '../../clips/content.ts';
+import { clipContent, contentRate } from '../../clips/content.ts';
 import { SAME_TIME } from '../../clips/time-span.ts';
 import { conflictAt } from '../../document/project-merge.ts';
 import { shiftClips } from '../../edits/ripple.ts';
@@ -12,6 +12,7 @@ import { isSameDelta, isUnmoved } from '../joined-times.ts';
 import { drawnAfter } from '../kept-clips.ts';
 import { type Copies, clipsById, type Sides } from '../sides.ts';
 import { beginOf } from '../sounds-in-step.ts';
+import { SLACK } from './film-places.ts';
 
 /** The seconds of its content with which a clip begins and ends. */
 export function contentEdges(clip: Layer): [start: number, end: number] {
@@ -37,7 +38,9 @@ export function shareFollowing([base, local, remote]: Sides, conflicts: Conflict
     return isFollowed ? behind.filter((later) => isAlong(later).some(Boolean)) : [];
   };
   const isBegun = (film: Copies) => deltasOf(clipStart, film).every((delta) => isSameDelta(delta, 0));
-  const films = moved.filter((film) => isBegun(film) && isDisputed(film) && followersOf(film).length);
+  const films = moved.filter(
+    (film) => isBegun(film) && isDisputed(film, base.fps) && followersOf(film).length,
+  );
   const following = new Map(
     films.flatMap((film) =>
       followersOf(film).map(([, , clip]) => [clip, clipEnd(film[1]) - clipEnd(film[2])] as const),
@@ -70,11 +73,14 @@ const deltasOf = (timeOf: (clip: Layer) => number, [clip, own, other]: Copies): 
   timeOf(other) - timeOf(clip),
 ];
 
-/** Whether both sides have trimmed one edge of a clip, and otherwise. */
-export function isDisputed(copies: Copies): boolean {
+/** Whether both sides have trimmed one edge of a clip, and otherwise. Other speeds end on whole frames, of which a project has some `fps`. */
+function isDisputed(copies: Copies, fps: number): boolean {
   const [was, mine, theirs] = copies.map(contentEdges) as unknown as [number[], number[], number[]];
+  const [old, own, other] = copies.map(contentRate) as [number, number, number];
+  const isTrimmed = (by: number, rate: number) =>
+    Math.abs(by) > (isSameDelta(rate, old) ? SLACK : Math.max(rate, old) / fps);
   return was.some((edge, index) => {
     const [a, b] = [mine[index]!, theirs[index]!];
-    return !isSameDelta(a, edge) && !isSameDelta(b, edge) && !isSameDelta(a, b);
+    return isTrimmed(a - edge, own) && isTrimmed(b - edge, other) && !isSameDelta(a, b);
   });
 }

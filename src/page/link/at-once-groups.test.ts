@@ -28,6 +28,12 @@ const droppedTakes = [0, 4].flatMap((start) => {
 
 testMerges([
   {
+    name: 'a picture that the person puts into a group stands where the agent has aligned both',
+    layers: [next, { ...held[0]!, placement: { x: 200, y: -100, scale: 0.5 } }, ...held.slice(1)],
+    local: [person('join', { clip: 'next', group: 'box' })],
+    remote: [agent('align', { clips: ['next', 'box'], field: 'y', value: 77 })],
+  },
+  {
     name: 'a film that the person puts into another group goes as far over the canvas as both groups that the agent moves',
     layers: droppedTakes,
     local: [person('join', { clip: 'film0', group: 'take4' })],

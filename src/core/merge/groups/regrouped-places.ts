@@ -1,6 +1,7 @@
 /** Where clips stand that one side has put into another group, or taken out of one, while the other side has moved them on the canvas. */
 import { canvasConfig } from '../../clips/canvas.ts';
 import { isAudioSource } from '../../clips/playback.ts';
+import { isGroup } from '../../document/group-model.ts';
 import { projectEqual } from '../../document/project-merge.ts';
 import { keptPlace, withStages } from '../../edits/groups/kept-places.ts';
 import { completePlacement } from '../../edits/reframe.ts';
@@ -23,10 +24,15 @@ export function restageClips([base, local, remote]: Sides): void {
       return isRegrouped && !isAudioSource(clip.src) && !projectEqual(also.placement, old.placement);
     });
     if (!moved.length) continue;
-    const [was, is] = [base, side].map(withStages) as [Project, Project];
+    const [was, is, there] = [base, side, withGroupsOf(side, base, other)].map(withStages) as [
+      Project,
+      Project,
+      Project,
+    ];
     for (const { id } of moved) {
       const [old, clip, also] = [before, now, theirs].map((clips) => clips.get(id)) as [Layer, Layer, Layer];
-      const [kept, wanted] = [old, also].map((one) => keptPlace([was, is], [old, clip], one)?.placement);
+      const kept = keptPlace([was, is], [old, clip])?.placement;
+      const wanted = keptPlace([was, there], [old, clip], also)?.placement;
       // Otherwise it was moved after that, in the group.
       if (!kept || !wanted || !isSamePlace(kept, completePlacement(clip, canvasConfig(is)))) continue;
       const changed = Object.entries(wanted).filter(([key, value]) => !isNear(value, Reflect.get(kept, key)));
@@ -34,6 +40,17 @@ export function restageClips([base, local, remote]: Sides): void {
       also.placement = { ...clip.placement, ...Object.fromEntries(changed) };
     }
   }
+}
+
+/** A copy whose groups stand where the other side has moved them: a clip that it has moved as well isn't to go along with them, too. */
+function withGroupsOf(side: Project, base: Project, other: Project): Project {
+  const [before, theirs] = clipsById([base, other]);
+  const layers = side.layers.map((clip) => {
+    const [old, also] = [before.get(clip.id), theirs.get(clip.id)];
+    const isMoved = isGroup(clip) && old && also && !projectEqual(old.placement, also.placement);
+    return isMoved ? { ...clip, placement: also.placement } : clip;
+  });
+  return { ...side, layers };
 }
 
 /** Scales may be written in one value or by side. */

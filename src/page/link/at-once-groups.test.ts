@@ -28,6 +28,12 @@ const droppedTakes = [0, 4].flatMap((start) => {
 
 testMerges([
   {
+    name: 'the first sound of the film stays there though the person puts it into a take that the agent has moved forwards',
+    layers: droppedTakes,
+    local: [person('join', { clip: 'film0-audio', group: 'take4' })],
+    remote: [agent('move', { clip: 'film4', by: -0.4 })],
+  },
+  {
     name: 'a picture that the person puts into a group stands where the agent has aligned both',
     layers: [next, { ...held[0]!, placement: { x: 200, y: -100, scale: 0.5 } }, ...held.slice(1)],
     local: [person('join', { clip: 'next', group: 'box' })],

@@ -5,6 +5,7 @@
  */
 import { clone } from '../../base/clone.ts';
 import { clipStart } from '../../clips/clips.ts';
+import { SAME_TIME } from '../../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../../document/group-model.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { giveTimes } from '../given-times.ts';
@@ -119,6 +120,8 @@ function followGroups(
     return;
   }
   if (!joined?.isWhole || joined.isPushed || !isSameTimes(timesIn(old!, base), timesIn(clip, remote))) return;
+  // Nothing goes along to before the film: then it came into the group after that.
+  if (clipStart(clip) + clipStart(joined.is) - clipStart(joined.was) < -SAME_TIME) return;
   retimeWith(remote, clip, joined.was, joined.is);
   for (const copy of copies) copy!.groupId = joined.was.id;
 }

@@ -204,12 +204,14 @@ export const effects: Record<string, Kind> = {
       return { clip: clip.id, effect: newEffect(random), id: random.id('effect') };
     },
     person(copy, { clip, effect }, side) {
-      const { id } = copy.whole(clip, side);
+      const ids = copy.pieces(clip, side).map((piece) => piece.id);
       copy.edit((project) => {
-        const whole = clipOf(project, id);
-        const { start, end } = copy.span(whole);
         const settings = { ...presetEffect(effect.preset), ...effect };
-        placeEffect(project, whole, settings, { at: start, span: end - start });
+        for (const id of ids) {
+          const piece = clipOf(project, id);
+          const { start, end } = copy.span(piece);
+          placeEffect(project, piece, settings, { at: start, span: end - start });
+        }
       });
     },
     agent(copy, { clip, effect, id }, side) {

@@ -38,6 +38,13 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'the film closes up where an agent deletes a take with its gap though the person has cut the sound of that',
+    layers: takes.slice(0, 2),
+    local: [person('cut', { clip: 'take0-audio', at: 13.2, part: 'part' })],
+    remote: [{ ...agent('rippleRemove', { clip: 'take0' }), isByHand: true }],
+    form: 'saved',
+  },
+  {
     name: 'nobody has to choose where a film ends that the agent draws out, and that ends on a whole frame at the person’s speed',
     layers: takes.slice(0, 2),
     local: [person('speed', { clip: 'take0', speed: 2.2 })],

@@ -532,8 +532,17 @@ function workedOn(
     const [was, is] = [before.get(id), now.get(id)];
     if (!was) return false;
     if (!is) return cut.has(id);
-    const isSameLength = isSameDelta(lengthOf(was), lengthOf(is));
-    return !isSameLength || (!left.has(id) && !projectEqual(unplaced(was), unplaced(is)));
+    // Who has only cut it still shows all of it.
+    const parts = cut.has(id)
+      ? other.layers.filter((part) => !before.has(part.id) && wholeOf(part) === id)
+      : [];
+    const isSameLength = isSameDelta(
+      lengthOf(was),
+      parts.reduce((sum, part) => sum + lengthOf(part), lengthOf(is)),
+    );
+    const whole =
+      parts.length && is.video ? { ...is, video: { ...is.video, end: was.video?.end ?? is.video.end } } : is;
+    return !isSameLength || (!left.has(id) && !projectEqual(unplaced(was), unplaced(whole)));
   };
   const worked = gone.filter(isWorkedOn).map(({ id }) => before.get(id)!);
   // A film is kept with its sound.

@@ -46,6 +46,16 @@ export function keptSound(audio: { codec: string; plays: boolean } | null): stri
   return isKept ? ['-c:a', 'copy'] : ['-af', TWO_SIDES, '-c:a', 'aac', '-b:a', '192k'];
 }
 
+/** Of these each sample is known, and a copy may lose none. */
+export const isExact = ({ codec }: { codec: string }): boolean =>
+  /^(?:pcm_\w+|adpcm_\w+|alac|flac|ape|tta|wavpack)$/.test(codec);
+
+/** Floats, and channels that are mixed to two, may be louder than full scale, which FLAC can't hold. */
+export const fitsFlac = (audio: { codec: string; surround?: true }): boolean =>
+  isExact(audio) && !audio.surround && !audio.codec.startsWith('pcm_f');
+
+export const AS_FLAC = ['-c:a', 'flac', '-sample_fmt', 's32'];
+
 /**
  * For sounds in WebM. Encoders begin a little before the sound, and since WebM knows no times below zero, the pictures would
  * begin that much late: seeks to the beginning of each would show the one before.

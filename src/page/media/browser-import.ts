@@ -19,7 +19,7 @@ import {
   wholePictures,
 } from '#core/media/picture-filters.ts';
 import type { Layer, Size, VideoSettings } from '#core/records/project.ts';
-import { AFTER_PADDING, keptSound } from '#core/sound/sound-filters.ts';
+import { AFTER_PADDING, AS_FLAC, fitsFlac, keptSound, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { withVideo } from './decode.ts';
 import { type Engine, loadProresEngine, runWithFiles, startDedicatedEngine } from './engine.ts';
 import type { EngineReplies, EngineRun } from './engine-protocol.ts';
@@ -227,7 +227,10 @@ async function makeMp4(
     args: [
       ...['-hide_banner', ...(isRewrap ? wholePictures(probe.video!) : [])],
       ...['-i', name, ...playedTracks(probe), ...video],
-      ...[...keptSound(isRewrap && showsPictures ? probe.audio : null), '-movflags', '+faststart', 'out.mp4'],
+      ...(probe.audio && fitsFlac(probe.audio)
+        ? ['-af', TWO_SIDES, ...AS_FLAC, '-strict', 'experimental']
+        : keptSound(isRewrap && showsPictures ? probe.audio : null)),
+      ...['-movflags', '+faststart', 'out.mp4'],
     ],
     outputs: ['out.mp4'],
     disk: true,

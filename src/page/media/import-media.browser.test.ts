@@ -180,9 +180,11 @@ test.each([
   ['louder than full scale.aif', 'pcm_f32be', ['-af', 'volume=4']],
   ['room.aif', 'pcm_s16be', ['-ac', '4', '-af', 'volume=4']],
   ['phone.m4a', 'alac', []],
-])('a sound that browsers do not play loses nothing: %s', async (name, codec, options) => {
-  const noise = ['-f', 'lavfi', '-i', 'anoisesrc=r=44100:d=1:a=0.5', '-ac', '2'];
-  const file = await make(name, 'audio/x-aiff', ...noise, ...options, '-c:a', codec);
+  ['old.avi', 'pcm_s16le', ['-f', 'lavfi', '-i', 'color=s=32x20:d=1']],
+])('sound that browsers do not play loses nothing: %s', async (name, codec, options) => {
+  const type = name.endsWith('avi') ? 'video/x-msvideo' : 'audio/x-aiff';
+  const noise = ['-f', 'lavfi', '-i', 'anoisesrc=r=44100:d=1:a=0.5,aformat=channel_layouts=stereo'];
+  const file = await make(name, type, ...noise, ...options, '-c:a', codec);
   const samples = async (data: Blob) => {
     const args = ['-i', 'in', '-af', TWO_SIDES, '-ac', '2', '-f', 'f32le', '-c:a', 'pcm_f32le', 'out'];
     const { outputs } = await runWithFiles({ files: [{ name: 'in', data }], args, outputs: ['out'] });

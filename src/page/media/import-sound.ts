@@ -8,7 +8,7 @@ import type { ImportedFile } from '#core/library/asset-records.ts';
 import type { WasmProbe } from '#core/media/engine-probe.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { AUDIO_MIME, SAMPLE_RATE } from '#core/sound/sound-files.ts';
-import { FIRST_SOUND, FROM_START, TWO_SIDES } from '#core/sound/sound-filters.ts';
+import { AS_FLAC, FIRST_SOUND, FROM_START, fitsFlac, isExact, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { runWithFiles, type SharedRun } from './engine.ts';
 import { inTurn } from './film-loading.ts';
 import { type ImportOptions, loadImportEngine, probeFile } from './import-engine.ts';
@@ -121,26 +121,19 @@ interface SoundForm {
   codec: string[];
 }
 const M4A: SoundForm = { name: 'out.m4a', type: 'audio/mp4', codec: ['-c:a', 'aac', '-b:a', '192k'] };
-const FLAC: SoundForm = {
-  name: 'out.flac',
-  type: 'audio/flac',
-  codec: ['-c:a', 'flac', '-sample_fmt', 's32'],
-};
+const FLAC: SoundForm = { name: 'out.flac', type: 'audio/flac', codec: AS_FLAC };
 const FLOATS: SoundForm = {
   name: 'out.wav',
   type: 'audio/wav',
   codec: ['-c:a', 'pcm_f32le', '-rf64', 'auto'],
 };
 
-/** Of these each sample is known. */
-const EXACT_CODECS = /^(?:pcm_\w+|adpcm_\w+|alac|flac|ape|tta|wavpack)$/;
-
-/** Films are made from the copy: it loses nothing. Floats, and channels that are mixed, may be louder than full scale. */
+/** Films are made from the copy. */
 function copyForm({ audio }: WasmProbe): SoundForm {
-  if (!audio || !EXACT_CODECS.test(audio.codec)) return M4A;
+  if (!audio || !isExact(audio)) return M4A;
+  if (fitsFlac(audio)) return FLAC;
   // Any layout fits into a WAV, so that the filters would leave it open which one is meant.
-  if (audio.surround) return { ...FLOATS, codec: [...FLOATS.codec, '-ac', '2'] };
-  return audio.codec.startsWith('pcm_f') ? FLOATS : FLAC;
+  return audio.surround ? { ...FLOATS, codec: [...FLOATS.codec, '-ac', '2'] } : FLOATS;
 }
 
 /** The sound of any file that FFmpeg reads, a film's too. Null where it finds none. */

@@ -62,6 +62,17 @@ test('a light follows a lamp, and remembers one that is gone', async () => {
   const page = await openWith('light:sun');
   const sunLabel = page.locator('.sun-label').first();
   await sunLabel.waitFor();
+  // Where the clip fills the stage, the light stands at its edge.
+  for (let step = 0; step < 4; step++) await page.click('#zoomIn');
+  const isWhole = () =>
+    sunLabel.evaluate((label) => {
+      const [own, stage] = [label, document.querySelector('#stage')!].map((part) =>
+        part.getBoundingClientRect(),
+      );
+      return own!.top >= stage!.top && own!.left >= stage!.left && own!.right <= stage!.right;
+    });
+  await expect.poll(isWhole).toBe(true);
+  await page.click('#zoomLevel');
   await page.click('[data-asset-tab="lights"]');
   await page.click('#lampTools [data-value="sunburst"]');
   await page.click('#lampPlaces [data-value="off-tl"]');

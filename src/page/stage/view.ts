@@ -2,7 +2,7 @@
 import { clamp } from '#core/base/checks.ts';
 import { control } from '../kit/elements.ts';
 import { panels } from '../session/panels.ts';
-import { schedulePreview } from '../session/refresh.ts';
+import { scheduleDraw, schedulePreview } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { canvasOrigin, isPresenting, MAX_ZOOM, MIN_ZOOM, stageBox, view, viewScale } from './geometry.ts';
 import { stagePreview } from './preview.ts';
@@ -50,7 +50,13 @@ export function setZoom(
   const box = stageBox();
   view.x = cx - point.x * s - (box.width - width * s) / 2;
   view.y = cy - point.y * s - (box.height - height * s) / 2;
+  showMoved();
+}
+
+/** Editors keep their handles and labels on what is seen of the stage. */
+function showMoved(): void {
   applyView();
+  scheduleDraw();
 }
 
 /** So many pixels of the canvas stay on the stage. */
@@ -72,12 +78,12 @@ export function panTo(x: number, y: number): void {
   };
   view.x = kept(view.x, x, box.width, width * s);
   view.y = kept(view.y, y, box.height, height * s);
-  applyView();
+  showMoved();
 }
 
 export function fitView(): void {
   Object.assign(view, { zoom: 1, x: 0, y: 0 });
-  applyView();
+  showMoved();
 }
 
 /** Gives the canvas element the project's size. */

@@ -24,8 +24,8 @@ import { angleOf, directionOf, type LightSide, setDirection, snapAngle } from '.
 
 /** From the clip's farthest corner to the suns, in screen pixels. */
 const GAP = 28;
-/** Between a sun's middle and the stage's edges, in screen pixels. */
-const EDGE = 14;
+/** From a sun's middle to the stage's edges, in screen pixels. Its label stands above it. */
+const EDGES = { side: 36, top: 40, bottom: 14 };
 
 interface Circle {
   readonly centre: Point;
@@ -154,9 +154,13 @@ function sunAt({ centre, reach, stage }: Circle, angle: number): Point {
 function roomOnStage(from: Point, delta: Point): number {
   const { s, x, y } = canvasOrigin();
   const { width, height } = stageBox();
-  const roomAlong = (start: number, step: number, origin: number, size: number) =>
-    step ? (((step > 0 ? size - EDGE : EDGE) - origin) / s - start) / step : Number.POSITIVE_INFINITY;
-  return Math.min(roomAlong(from.x, delta.x, x, width), roomAlong(from.y, delta.y, y, height));
+  const { side, top, bottom } = EDGES;
+  const roomTo = (edge: number, start: number, step: number) =>
+    step ? (edge - start) / step : Number.POSITIVE_INFINITY;
+  return Math.min(
+    roomTo(delta.x > 0 ? width - side : side, from.x * s + x, delta.x * s),
+    roomTo(delta.y > 0 ? height - bottom : top, from.y * s + y, delta.y * s),
+  );
 }
 
 /** The light whose suns show: the selected range, or else the one that the selected clip has at the playhead. */

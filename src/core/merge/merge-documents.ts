@@ -29,6 +29,7 @@ import { dropRepeatedRests } from './forms/repeated-rests.ts';
 import { holdStills, playStills } from './forms/replaced-stills.ts';
 import { keepInCanvas, shareCanvas } from './forms/shared-canvas.ts';
 import { shareWords } from './forms/shared-words.ts';
+import { holdSlips, playSlipped } from './forms/slipped-films.ts';
 import { keepSoundTracks } from './forms/sound-tracks.ts';
 import { giveTextSizes, holdTextSizes } from './forms/text-sizes.ts';
 import { holdWordNames, nameByWords } from './forms/word-names.ts';
@@ -121,6 +122,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   moveWithScenes(sides);
   holdStills(sides);
   holdFilms(sides);
+  const slips = holdSlips(sides);
   redoCuts(sides);
   const inStep = new Set(pairsIn(sides[0]).map(({ film }) => film.id));
   shareEdits(sides);
@@ -189,6 +191,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   conflicts.push(...found.flatMap((conflict) => inDocument(conflict, project, sides)));
   nameByWords([...project.layers, ...conflicts.flatMap(disputedClips)], named);
   giveTextSizes(project, drawn, conflicts);
+  playSlipped(project, slips, conflicts);
   playFiles(project, conflicts);
   playStills(project, conflicts);
   forgetLengths(project, lengths, conflicts);

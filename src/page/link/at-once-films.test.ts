@@ -28,6 +28,18 @@ testMerges([
     remote: [agent('slip', { clip: 'film', by: 0.4 })],
   },
   {
+    name: 'the sound of a film pauses where the person stops that, though the agent lets another part of the film play',
+    layers: [talk],
+    local: [person('freeze', { clip: 'talk', at: 2.533333, duration: 1, id: 'hold' })],
+    remote: [agent('slip', { clip: 'talk', by: 0.4 })],
+  },
+  {
+    name: 'what an agent leaves of a film behind a pause is there though the person lets another part of the film play',
+    layers: [{ ...film, timing: { start: 0, end: 4 } }],
+    local: [person('slip', { clip: 'film', by: 1.2 })],
+    remote: [agent('addRest', { clip: 'film', from: 6, to: 7.2, pack: true, id: 'rest' })],
+  },
+  {
     name: 'a text to which the agent gives another id on another canvas is in the group into which another one puts it',
     layers: [{ ...title, src: undefined, text: { content: 'Hello' } }, film],
     local: [otherAgent('group', { clips: ['title', 'film'], id: 'group' })],

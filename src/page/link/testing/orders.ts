@@ -1,6 +1,7 @@
 /** For tests: the orders in which the work of two can be done one after the other. */
 import { microseconds } from '#core/base/checks.ts';
 import type { StoredProject } from '#core/files/package.ts';
+import type { Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
 import type { Work } from './work-parts.ts';
 import { run } from './works.ts';
@@ -134,6 +135,24 @@ export function permutations<T>(items: readonly T[]): T[][] {
   return items.flatMap((first, at) => permutations(items.toSpliced(at, 1)).map((rest) => [first, ...rest]));
 }
 
+/** Who cuts or stops a film does so where they see it, also where the other side has let another part of the film play there. */
+export function whereSeen(
+  works: readonly Work[],
+  others: readonly Work[],
+  { layers }: Pick<Project, 'layers'>,
+): Work[][] {
+  const filmOf = ({ args: { clip = '' } }: Work) => clip.replace(/-audio$/, '');
+  const moved = works.map((work): Work => {
+    const slip = others.find((other) => other.kind === 'slip' && filmOf(other) === filmOf(work));
+    if (!slip || !/^(cut|freeze|cutOut|addRest)$/.test(work.kind)) return work;
+    const { reverse } = layers.find(({ id }) => id === slip.args.clip)?.video ?? {};
+    const late = (time?: number) => time && microseconds(time + (reverse ? -1 : 1) * slip.args.by);
+    const { at, from, to } = work.args;
+    return { ...work, args: { ...work.args, at: late(at), from: late(from), to: late(to) } };
+  });
+  return moved.some((work, index) => work !== works[index]) ? [[...others, ...moved]] : [];
+}
+
 /** What one side has done to a clip in several steps of one kind, as if it had done so at once. */
 function atOnce(works: readonly Work[]): Work[] {
   const steps = new Map<string, Work>();
@@ -156,18 +175,21 @@ function onlyOnce(local: readonly Work[], remote: readonly Work[]): [Ways, Ways]
     [...local, ...remote].flatMap(({ kind, args }) => (kind === 'cut' ? [[args.part, args.clip]] : [])),
   );
   const wholeOf = (id: string): string => (wholes.has(id) ? wholeOf(wholes.get(id)!) : id);
-  // Whoever moves a film moves its sound, and who has cut a clip before meant all of it.
-  const nameOf = ({ kind, byAgent, args }: Work) => {
+  // Who has cut a clip before meant all of it.
+  const textOf = ({ kind, args }: Work) => {
     const named = args.clip && kind !== 'cut' ? { ...args, clip: wholeOf(args.clip) } : args;
     // An effect may look otherwise by then.
-    const text = JSON.stringify([kind, named], (key, value) => (key === 'effect' && value.preset) || value);
-    return byAgent || /^move/.test(kind) ? text.replace('-audio"', '"') : text;
+    return JSON.stringify([kind, named], (key, value) => (key === 'effect' && value.preset) || value);
   };
+  // Whoever moves a film moves its sound.
+  const nameOf = (work: Work) =>
+    work.byAgent || /^move/.test(work.kind) ? textOf(work).replace('-audio"', '"') : textOf(work);
+  const isAlike = (a: Work, b: Work) => textOf(a) === textOf(b) || nameOf(a) === nameOf(b);
   const movedBy = ({ kind, args: { clip, clips = [clip], by } }: Work): [string[], number] =>
     /^move(Some)?$/.test(kind) ? [clips, by] : [[], 0];
   const without = (works: readonly Work[], others: readonly Work[]) =>
     works.flatMap((work) => {
-      if (others.some((other) => nameOf(work) === nameOf(other))) return [];
+      if (others.some((other) => isAlike(work, other))) return [];
       const [clips, by] = movedBy(work);
       const isMoved = (clip: string) =>
         others
@@ -182,7 +204,7 @@ function onlyOnce(local: readonly Work[], remote: readonly Work[]): [Ways, Ways]
     });
   const [own, others] = [without(local, remote), without(remote, local)];
   const isSame = (left: readonly Work[], works: readonly Work[]) =>
-    `${left.map(nameOf)}` === `${works.map(nameOf)}`;
+    `${left.map(textOf)}` === `${works.map(textOf)}`;
   if (isSame(own, local) && isSame(others, remote)) return [];
   return [
     [[local], [others]],

@@ -21,7 +21,7 @@ import { alone, filmDifference, unstacked, withParts } from './film-difference.t
 import { type Form, mergedIn, mergedNext } from './forms.ts';
 import { likeWorks } from './like-works.ts';
 import { isDeletedWork, isMovedForNothing, isSameMatter, isSpeedUntold, isUntold } from './matters.ts';
-import { interleaved, leadsTo, MOST_FILMS, play, withoutRepeats } from './orders.ts';
+import { interleaved, leadsTo, MOST_FILMS, play, whereSeen, withoutRepeats } from './orders.ts';
 import { isNamed, type Work } from './work-parts.ts';
 
 export interface Sides {
@@ -254,6 +254,8 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   const orders = [
     ...interleaved(local, remote),
     ...(myGaps === local && theirGaps === remote ? [] : interleaved(myGaps, theirGaps)),
+    ...whereSeen(local, remote, start.film),
+    ...whereSeen(remote, local, start.film),
   ].map((works) => play(base, works));
   const fewest = orders.reduce((best, order) => (order.refused.length < best.refused.length ? order : best));
   // One has cut, or stopped, what the other one takes out: no order tells what is left of it.

@@ -377,12 +377,16 @@ export const times: Record<string, Kind> = {
       return { clip: clip.id, by };
     },
     person(copy, { clip, by }, side) {
-      const { film, video } = slipping(copy, clip, by, side);
-      copy.edit(() => changeLiveVideo(film.id, video), FOLLOWING);
+      const pieces = slipping(copy, clip, by, side);
+      copy.edit(() => {
+        for (const { id, video } of pieces) changeLiveVideo(id, video);
+      }, FOLLOWING);
     },
     agent(copy, { clip, by }, side) {
-      const { film, video } = slipping(copy, clip, by, side);
-      copy.patch({ op: 'set', clip: film.id, value: { timing: copy.span(film), video } });
+      const pieces = slipping(copy, clip, by, side);
+      copy.patch(
+        ...pieces.map(({ id, timing, video }) => ({ op: 'set', clip: id, value: { timing, video } })),
+      );
     },
   },
   /** A take goes before another one of its track with its sound, and those between them fill its place. */
@@ -692,11 +696,12 @@ function trimmingAlong(
 }
 
 function slipping(copy: Copy, clip: string, by: number, side: Side) {
-  const film = copy.whole(clip, side);
-  const { duration, ...played } = film.video!;
-  const [start, end] = [played.start + by, played.end + by];
-  if (start < 0 || end > duration) throw new Error('Nothing to show');
-  return { film, video: { start, end } };
+  return copy.pieces(clip, side).map((piece) => {
+    const { duration, start, end, freeze } = piece.video!;
+    if (start + by < 0 || end + by > duration) throw new Error('Nothing to show');
+    const held = freeze === undefined ? {} : { freeze: freeze + by };
+    return { id: piece.id, timing: copy.span(piece), video: { start: start + by, end: end + by, ...held } };
+  });
 }
 
 function extending(copy: Copy, clip: Layer, edge: 'start' | 'end', to: number): number {

@@ -556,6 +556,8 @@ test('a film that a shorter one has replaced opens, and plays all again once it 
   const shorter = openWith(8, written);
   expect(shorter).toMatchObject([{ video: { start: 0, end: 8 } }, { video: { start: 5, end: 8 } }]);
   expect(openWith(12, shorter)).toMatchObject(parts.map((video) => ({ video })));
+  // The copy that is played may be a little shorter than its file.
+  expect(openWith(11.91, written)[1]!.video).toMatchObject({ start: 9, end: 11.91 });
 });
 
 test('an animation fills texts and shapes with the first picture of its file', () => {

@@ -8,6 +8,7 @@ import { trackById } from '../clips/project-index.ts';
 import { mixOf, SOUND_SIZE, soundId, splitSound } from '../edits/split-sound.ts';
 import { placeOnClip } from '../effects/effect-tracks.ts';
 import { mediaNames, type StoredProject } from '../files/package.ts';
+import { ROUNDED_OFF } from '../media/media-probe.ts';
 import { mediaType, SOUND, soundOf } from '../media/media-store.ts';
 import type { PresetId } from '../records/effects.ts';
 import type { Layer, Project, Size, Track, VideoSettings } from '../records/project.ts';
@@ -117,7 +118,10 @@ export function withinFile(written: Partial<VideoSettings>, duration: number | u
   if (isNumberIn(end, duration, duration + LENGTH_ERROR)) return { ...video, end: duration };
   const isPartOfKnown =
     isNumberIn(known, 0, MAX_SECONDS) && isNumberIn(end, 0, known) && isNumberIn(start, 0, end);
-  return isPartOfKnown ? { ...video, ...partWithin(video, duration) } : video;
+  if (!isPartOfKnown) return video;
+  // Moved by that little, a part would be out of step with what lies beside it.
+  const isRounded = isNumberIn(known, duration, duration + ROUNDED_OFF) && start < duration;
+  return { ...video, ...(isRounded ? { end: Math.min(end!, duration) } : partWithin(video, duration)) };
 }
 
 /**

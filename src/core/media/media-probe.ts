@@ -76,7 +76,7 @@ function wholeFrames(seconds: number, fps: number): number {
 }
 
 /** Seconds by which a file may be longer than its copy, whose length comes from rounded times. */
-const ROUNDED_OFF = 0.1;
+export const ROUNDED_OFF = 0.1;
 
 /**
  * The length of a film that was copied. Where a recording broke off, only the copy knows it; and of one that begins late, some

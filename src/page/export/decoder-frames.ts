@@ -6,6 +6,7 @@ import { mediaPolicy } from '#core/media/adaptive-media.ts';
 import { mediaBlob, mediaSize } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { FrameElement } from '../gpu/frame-source.ts';
+import { exportedSource } from '../media/kept-files.ts';
 import {
   type ByteSource,
   byteSource,
@@ -74,11 +75,13 @@ export function sequentialFrames(
    * The original, unless its copy holds the same pictures: that one names all of their colours, as decoders need it. Two moments
    * in one picture are parted only in the copy.
    */
-  async function bestFile({ src, originalSrc }: Layer): Promise<string> {
-    if (!originalSrc) return src;
-    const [copy, original] = [await trackOf(src), await trackOf(originalSrc)];
+  async function bestFile(layer: Layer): Promise<string> {
+    const { src } = layer;
+    const own = exportedSource(layer);
+    if (own === src) return src;
+    const [copy, original] = [await trackOf(src), await trackOf(own)];
     const isCopyBetter = copy && original && (holdSamePictures(copy, original) || mayHoldFields(original));
-    return isCopyBetter ? src : originalSrc;
+    return isCopyBetter ? src : own;
   }
 
   function addClip(clip: VideoClip): () => void {

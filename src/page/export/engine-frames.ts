@@ -7,6 +7,7 @@ import { sourceBlob } from '#core/media/media-store.ts';
 import { alphaDecoder, framesFrom } from '#core/media/picture-filters.ts';
 import { type Engine, startDedicatedEngine } from '../media/engine.ts';
 import type { DownloadProgress } from '../media/engine-files.ts';
+import { exportedSource } from '../media/kept-files.ts';
 import type { ReadFrame, VideoClip } from './clip-sources.ts';
 import { unlessCanceled } from './export-cancel.ts';
 
@@ -60,7 +61,7 @@ export function engineFrames(
   engines: FrameEngines,
   signal: AbortSignal | undefined,
 ): ReadFrame {
-  const { dimensions, video, originalSrc, src } = layer;
+  const { dimensions, video } = layer;
   const { width, height } = dimensions;
   const fps = exactFrameRate(video?.fps || USUAL_FPS);
   const frameBytes = width * height * 4;
@@ -70,7 +71,7 @@ export function engineFrames(
   let opening: ReturnType<typeof open> | null = null;
 
   async function open() {
-    const files = [{ name: INPUT, data: await sourceBlob(originalSrc ?? src) }];
+    const files = [{ name: INPUT, data: await sourceBlob(exportedSource(layer)) }];
     const engine = await engines.next();
     const { log } = await engine.call({ type: 'run', files, args: ['-hide_banner', '-i', INPUT] });
     const banner = log.join('\n');

@@ -7,6 +7,7 @@ import type { FrameStreamRequest, LocalAdapter } from '#core/media/types.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import type { FrameElement } from '../gpu/frame-source.ts';
 import { browserVideo } from '../media/browser-import.ts';
+import { coverFile } from '../media/kept-files.ts';
 import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from '../media/testing/numbered-film.ts';
 import { type ClipSources, loadSources, noSources } from './clip-sources.ts';
 import { type FrameCounts, noFrameCounts } from './export-report.ts';
@@ -126,6 +127,14 @@ test('a film that names its colours in part is shown in those that its copy name
   const { sources, show } = await open(project({ src: copy, originalSrc: registerMedia(original) }));
   await show(10);
   expect(sources.pictures.get('film')?.element).toMatchObject({ colorSpace: { matrix: 'bt709' } });
+});
+
+test('of a film whose file is lost the copy is exported, not what stands in its place', async () => {
+  const originalSrc = registerMedia(new Blob(['lost'], { type: 'video/mp4' }));
+  coverFile(originalSrc, await numberedFilm({ frames: 20, fps: '30' }));
+  const { sources, show } = await open(project({ originalSrc }));
+  await show(60);
+  expect(await shownNumber(sources)).toBe(60);
 });
 
 /** A desktop that streams frames which carry their number, and counts what it is asked for. */

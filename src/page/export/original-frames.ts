@@ -9,6 +9,7 @@ import { localMediaFor } from '#core/media/media-store.ts';
 import type { LocalAdapter } from '#core/media/types.ts';
 import type { RawFrame } from '../gpu/frame-source.ts';
 import type { DownloadProgress } from '../media/engine-files.ts';
+import { exportedSource } from '../media/kept-files.ts';
 import type { ClipSources, MediaUrl, ReadFrame, VideoClip } from './clip-sources.ts';
 import { sequentialFrames } from './decoder-frames.ts';
 import { createFrameEngines, engineFrames } from './engine-frames.ts';
@@ -42,7 +43,8 @@ export async function originalFrames(
     const exact = engineFrames(clip, engines, signal);
     clip.exact = exact;
     // The page plays a lossy copy of a transparent film.
-    if (originalSrc) clip.original = clip.layer.video?.alpha ? exact : whereReadable(exact);
+    if (exportedSource(clip.layer) !== src)
+      clip.original = clip.layer.video?.alpha ? exact : whereReadable(exact);
   }
   const stopDecoders = sequentialFrames(clips, mediaUrl, report);
   return async () => {

@@ -145,9 +145,10 @@ test.each([
     const fading = ['-f', 'lavfi', '-i', "aevalsrc='if(lt(t,3),random(0),0)':d=8"];
     const type = name.endsWith('aac') ? 'audio/aac' : 'audio/mpeg';
     const file = await make(name, type, ...fading, ...options);
-    const { src, video } = await importMedia(file);
+    const { src, originalSrc = src, video } = await importMedia(file);
     expect(video!.duration).toBeCloseTo(8, 0);
     expect(mediaBlob(src) !== file).toBe(isConverted);
+    expect(mediaBlob(originalSrc), 'what films are made from').toBe(file);
   },
 );
 

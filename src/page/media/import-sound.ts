@@ -48,7 +48,9 @@ export async function convertSound(
   try {
     const media = imported(made, await playedLength(made), options);
     removeWithMedia(made, [media.src]);
-    return media;
+    // Films are made from the file itself where packages take it along, and else from the copy.
+    const isKept = form === M4A && AUDIO_MIME.has(ending);
+    return isKept ? { ...media, originalSrc: registerMedia(typed(file, ending)) } : media;
   } catch (error) {
     removeWithMedia(made, []);
     throw error;
@@ -128,7 +130,6 @@ const FLOATS: SoundForm = {
   codec: ['-c:a', 'pcm_f32le', '-rf64', 'auto'],
 };
 
-/** Films are made from the copy. */
 function copyForm({ audio }: WasmProbe): SoundForm {
   if (!audio || !isExact(audio)) return M4A;
   if (fitsFlac(audio)) return FLAC;

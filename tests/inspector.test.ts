@@ -93,8 +93,11 @@ test('a width that is typed for several clips is that of each, and a reset is fo
   const before = await widths();
   await barOf('wide').click();
   await barOf('tall').click({ modifiers: ['Shift'] });
+  const note = page.locator('#bulkInfo');
+  expect(await note.textContent()).toContain('시간은 클립마다 따로라서');
   await page.click('[data-group="basic"]');
   await page.click('[data-tab="place"]');
+  expect(await note.textContent()).toContain('모두에 적용됩니다.');
   // The selected one can't be as wide as that.
   await page.fill('#mediaWidth', '3000');
   await page.press('#mediaWidth', 'Enter');

@@ -10,6 +10,7 @@ import type { TabName } from '../session/panels.ts';
 import { clearSelection, select } from '../session/selection.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { active } from '../session/session.ts';
+import { updateBulkInfo } from './bulk-note.ts';
 import { renderClipEffects } from './effect/clip-effects.ts';
 import {
   groupTarget,
@@ -72,6 +73,7 @@ export function showTab(wanted: TabName): void {
     if (isOther) qs('.panels')!.scrollTop = 0;
   }
   storePreference(KEY, name);
+  updateBulkInfo();
   for (const editor of editors()) editor.refresh?.();
 }
 

@@ -338,6 +338,10 @@ export const inspector: Texts = {
     'The selected items are of different kinds, so their settings cannot be changed together.',
     '種類の違う項目が混ざっているため、設定をまとめて変えられません。',
   ],
+  '{0}개 선택됨 · 시간은 클립마다 따로라서 “{1}”만 바뀝니다.': [
+    '{0} selected · each keeps its own time, so only “{1}” changes.',
+    '{0}個を選択中 · 時間はクリップごとなので、変わるのは「{1}」だけです。',
+  ],
   '{0}개 선택됨 · 설정을 바꾸면 선택한 항목 모두에 적용됩니다.': [
     '{0} selected · changing a setting applies to all of them.',
     '{0}個を選択中 · 設定を変えると選択したすべてに適用されます。',

@@ -102,6 +102,8 @@ test('clips are moved, trimmed and carried to other tracks, each in one step', a
   const row = page.locator('.media > .new-track-row > .asset-drop-new');
   await row.waitFor();
   const { x, y, height } = (await row.boundingBox())!;
+  // What it is for stands at the beginning of what is seen of it.
+  expect((await row.getByText('새 트랙').boundingBox())!.x - x).toBeLessThan(40);
   await page.mouse.move(x + 400, y + height / 2);
   await page.mouse.up();
   expect(await message(page)).toBe('새 트랙으로 옮겼습니다. 효과도 함께 옮겨졌습니다.');

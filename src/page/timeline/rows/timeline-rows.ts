@@ -127,6 +127,6 @@ function newTrackRow(kind: Kind): RowHalves {
     'new',
     isAudio ? 'new-track-row audio-new' : 'new-track-row',
     view('div', { class: 'timeline-label' }, label),
-    timelineTrack({ class: isAudio ? 'asset-drop-new asset-drop-new-audio' : 'asset-drop-new' }, text),
+    timelineTrack({ class: 'asset-drop-new' }, view('span', {}, text)),
   );
 }

@@ -27,7 +27,7 @@ import type { Layer, Project } from '../records/project.ts';
 import { cutClip, frameToCut } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { followSplit } from './follow-split.ts';
-import { besideSounds } from './groups/parted-films.ts';
+import { besideSounds, partedClips } from './groups/parted-films.ts';
 import { countBelow, occupiedTime, overlapEnd } from './occupied-time.ts';
 import { transact } from './transaction.ts';
 
@@ -290,11 +290,12 @@ export function insertHold(
         !moving.has(sound.id) &&
         picturesOf(clips, sound, sounds!.sameFile).some((picture) => moving.has(picture.id)),
     );
+    const shifts = later.map((other) => ({ clip: other, delta: duration }));
+    const films = sounds
+      ? partedClips(copy, shifts).behind.filter(({ clip: { src } }) => !isAudioSource(src))
+      : [];
     const [left, hold, right] = cutWithStill(copy, clip, cut, duration, { holdId, rightId });
-    shiftClips(
-      copy,
-      later.map((other) => ({ clip: other, delta: duration })),
-    );
+    shiftClips(copy, [...shifts, ...films]);
     for (const contour of copy.layers) {
       // A shape that followed the film to its end goes on doing so.
       const isWhole =

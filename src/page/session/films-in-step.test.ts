@@ -16,6 +16,7 @@ import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { closeGapBefore, hasGapBefore, splitAtPlayhead } from './commands/clip-commands.ts';
 import { holdFrame, keepClipParts, soundPartners } from './commands/clip-parts.ts';
 import { recordEdit } from './commands/commands.ts';
+import { relocateMembers } from './commands/group-commands.ts';
 import { changeLiveGroupSpeed, changeLiveVideo } from './films-in-step.ts';
 import { goToStep, stepHistory } from './history/history.ts';
 import type { Snapshot } from './history/history-types.ts';
@@ -838,6 +839,19 @@ test.each([2, 0.5])(
   },
 );
 
+/** What is seen plays with its sound, apart from a still of the first second. */
+function expectInStep(): void {
+  expect(recordEdit(), messages.at(-1)).toBe(true);
+  const inOrder = (seconds: number[]) => seconds.sort((a, b) => a - b);
+  const frames = played().map(({ seen, heard }) => ({ seen: inOrder(seen), heard: inOrder(heard) }));
+  expect(frames.some(({ seen }) => seen.at(-1)! > 10.6)).toBe(true);
+  for (const { seen, heard } of frames) {
+    const isStill = seen.length > heard.length;
+    if (!isStill) expect(heard).toEqual(seen.map((second) => expect.closeTo(second, 1)));
+    else expect(seen).toEqual([expect.closeTo(1, 1)]);
+  }
+}
+
 test.each<[string, () => void]>([
   ['its group gets faster', () => changeLiveGroupSpeed('two', 2)],
   ['its group gets slower', () => changeLiveGroupSpeed('two', 0.5)],
@@ -880,15 +894,25 @@ test.each<[string, () => void]>([
     durationInFrames: 12 * FPS,
   });
   edit();
-  expect(recordEdit(), messages.at(-1)).toBe(true);
-  const inOrder = (seconds: number[]) => seconds.sort((a, b) => a - b);
-  const frames = played().map(({ seen, heard }) => ({ seen: inOrder(seen), heard: inOrder(heard) }));
-  expect(frames.some(({ seen }) => seen.at(-1)! > 10.6)).toBe(true);
-  for (const { seen, heard } of frames) {
-    const isStill = seen.length > heard.length;
-    if (!isStill) expect(heard).toEqual(seen.map((second) => expect.closeTo(second, 1)));
-    else expect(seen).toEqual([expect.closeTo(1, 1)]);
-  }
+  expectInStep();
+});
+
+test.each<[string, () => void]>([
+  ['that gets faster', () => changeLiveGroupSpeed('two', 2)],
+  ['its sound gets slower', () => changeLiveVideo('two-sound', { speed: 0.5 })],
+  ['the film before that gets another end', () => changeLiveVideo('one-film', { end: 3 })],
+  [
+    'the gap before that closes',
+    () => {
+      session.state.layers = session.state.layers.filter(({ id }) => !id.startsWith('one'));
+      closeGapBefore(layer('two'));
+    },
+  ],
+])('a film that was taken out of its group stays in step with its sound there when %s', (_, edit) => {
+  openProject([...placed('one', 0, 4, film), ...placed('two', 4, 6, next)], { durationInFrames: 12 * FPS });
+  relocateMembers(['two-film'], null);
+  edit();
+  expectInStep();
 });
 
 test('a film gets faster beside a longer sound that repeats, which goes on as it was', () => {

@@ -10,8 +10,9 @@ import {
   replaceInRow,
 } from '#core/clips/clips.ts';
 import { shownVideo, timeAt } from '#core/clips/content.ts';
-import { partnersOf } from '#core/clips/own-sounds.ts';
+import { belongsTo, partnersOf } from '#core/clips/own-sounds.ts';
 import { isAudioSource, normalizeVideo, passSeconds } from '#core/clips/playback.ts';
+import { pickById } from '#core/clips/project-index.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import {
   clipSpan,
@@ -37,7 +38,7 @@ import {
 import { followSplit } from '#core/edits/follow-split.ts';
 import { cutToSpan, playedVideo } from '#core/edits/groups/cut-away.ts';
 import { isGroupSpeed, meetNext, setGroupSpeed } from '#core/edits/groups/group-timing.ts';
-import { besideSounds, partedSounds } from '#core/edits/groups/parted-films.ts';
+import { besideSounds, partedClips } from '#core/edits/groups/parted-films.ts';
 import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { cutApart, type Shift, shiftClips } from '#core/edits/ripple.ts';
 import { isSameFile } from '#core/media/media-store.ts';
@@ -296,7 +297,7 @@ export function changeLiveGroupSpeed(id: string, speed: number): void {
   const [first, last] = [clamp(window.start, start, end), clamp(window.end, start, end)];
   const factor = (group.groupSpeed ?? 1) / speed;
   seeToGroups(group);
-  const sounds = cutSoundsOutside(group);
+  const outside = cutPartnersOutside(group);
   const before = state.layers;
   keepInStep([id], () => {
     setGroupSpeed(state, id, speed, stayingClips(id, (end - start) * (factor - 1)));
@@ -309,33 +310,37 @@ export function changeLiveGroupSpeed(id: string, speed: number): void {
         state,
         row.map((clip) => ({ clip, delta: moved })),
       );
-    for (const { film, sound } of sounds)
-      followPartner(state, sound, { old: film, before }, clipById(film.id) as PlayingClip);
+    for (const { clip, partner } of outside)
+      followPartner(state, partner, { old: clip, before }, clipById(clip.id) as PlayingClip);
     // All effects have followed.
     rememberClipTimes();
     return first + (last - first) * factor;
   });
-  giveRoom(sounds.map(({ sound }) => sound));
+  giveRoom(outside.map(({ partner }) => partner));
 }
 
-/** Cuts the sounds that films in a group have outside of it, so that they can get faster with those. */
-function cutSoundsOutside(group: Layer): { film: PlayingClip; sound: string }[] {
+/** Cuts what plays in step with clips in a group, but lies outside of that, so that it can get faster with them. */
+function cutPartnersOutside(group: Layer): { clip: PlayingClip; partner: string }[] {
   const { state } = session;
   const { layers } = state;
   const members = withDescendants(state, [group.id]);
-  const isOutside = (id: string) => !members.has(id) && isAudioSource(clipById(id)!.src);
-  const parted = besideSounds(state).flatMap((clip, place) =>
-    clip !== layers[place] && members.has(clip.id) ? (layers[place] as PlayingClip) : [],
-  );
-  return parted.flatMap((film) => cutPartners(film, isOutside).map((sound) => ({ film, sound })));
+  const isOutside = (id: string) => !members.has(id);
+  const parted = besideSounds(state).filter((film, place) => film !== layers[place]);
+  const isParted = (clip: Layer) =>
+    parted.some((film) => film.id === clip.id || (isOutside(film.id) && belongsTo(clip, film, isSameFile)));
+  return pickById(layers, members)
+    .filter(isParted)
+    .flatMap((clip) =>
+      cutPartners(clip, isOutside).map((partner) => ({ clip: clip as PlayingClip, partner })),
+    );
 }
 
-/** Sounds that have met others get tracks of their own. */
+/** Clips that have met others get tracks of their own. */
 function giveRoom(ids: readonly string[]): void {
   const { state } = session;
   for (const id of ids) {
     const clip = clipById(id);
-    if (clip && isAudioSource(clip.src) && !isAloneOnTrack(state, clip)) moveClipToTrack(state, id);
+    if (clip && !isAloneOnTrack(state, clip)) moveClipToTrack(state, id);
   }
 }
 
@@ -357,13 +362,13 @@ function keepInStep(together: readonly string[], edit: () => number): number {
       const isLater = clipStart(layer) > end - leastOverlap(state);
       return isLater && Math.abs(delta) > SAME_TIME ? [{ clip: layer, delta }] : [];
     });
-  const { behind, ahead } = partedSounds({ ...state, layers: before }, moved);
+  const { behind, ahead } = partedClips({ ...state, layers: before }, moved);
   // Where only sounds have moved, what follows those of films stays with them.
   const isLater = (clip: Layer) => ahead[0] && clipStart(clip) > clipStart(ahead[0]) - SAME_TIME;
   const isOnlySounds = moved.every(({ clip }) => isAudioSource(clip.src));
   const staying = moved.filter(({ clip }) => (isOnlySounds ? isLater(clip) : ahead.includes(clip)));
   moveClips([...behind, ...staying.map(({ clip, delta }) => ({ clip, delta: -delta }))]);
-  giveRoom(together);
+  giveRoom(together.filter((id) => isAudioSource(clipById(id)?.src ?? '')));
   return seen;
 }
 

@@ -4,7 +4,7 @@ import { belongsTo, picturesOf } from '../../clips/own-sounds.ts';
 import { isAudioSource } from '../../clips/playback.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
 import { projectSeconds, SAME_TIME } from '../../clips/time-span.ts';
-import { playedSpan, withDescendants } from '../../document/group-model.ts';
+import { groupAncestors, playedSpan, withDescendants } from '../../document/group-model.ts';
 import { isSameFile } from '../../media/media-store.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { playedPart } from './cut-away.ts';
@@ -54,28 +54,45 @@ interface Moved {
 }
 
 /**
- * The sounds that are no longer in step once clips have moved, with their groups: those `behind` haven't though all of their films have, by so
- * much, and those `ahead` have though none has.
+ * What is no longer in step once clips have moved, with their groups. Those `behind` go along by so much: sounds of which all films have moved,
+ * and films whose sounds have in a group. The sounds `ahead` have moved though none of their films has.
  */
-export function partedSounds(project: Project, moved: readonly Moved[]): { behind: Moved[]; ahead: Layer[] } {
+export function partedClips(project: Project, moved: readonly Moved[]): { behind: Moved[]; ahead: Layer[] } {
   const deltas = new Map<string, number>();
   for (const { clip, delta } of moved) {
     for (const id of withDescendants(project, [clip.id])) deltas.set(id, delta);
   }
   const clips = besideSounds(project);
-  const films = clips.filter(({ id, src }) => deltas.has(id) && !isAudioSource(src));
-  const first = Math.min(...films.map(clipStart));
-  const behind = clips.flatMap((clip) => {
-    if (!isAudioSource(clip.src) || deltas.has(clip.id) || clipEnd(clip) <= first) return [];
-    // Most sounds belong to none of these, which costs less to see than what they do belong to.
-    if (!films.some((film) => belongsTo(clip, film, isSameFile))) return [];
-    const [delta, ...others] = picturesOf(clips, clip, isSameFile).map(({ id }) => deltas.get(id) ?? 0);
-    const isTaken = delta && others.every((other) => Math.abs(other - delta) < SAME_TIME);
-    return isTaken ? [{ clip, delta }] : [];
-  });
+  const isLeft = ({ id }: Layer) => !deltas.has(id);
+  const [sounds, films] = [true, false].map((isSound) =>
+    clips.filter(({ src, video }) => video && isAudioSource(src) === isSound),
+  ) as [Layer[], Layer[]];
+  const goingWith = (clip: Layer, partners: readonly Layer[]): Moved[] => {
+    const [delta, ...others] = partners.map(({ id }) => deltas.get(id) ?? 0);
+    return delta && others.every((other) => Math.abs(other - delta) < SAME_TIME) ? [{ clip, delta }] : [];
+  };
+  const filmsOf = (sound: Layer) => picturesOf(clips, sound, isSameFile);
+  const movedFilms = films.filter((film) => !isLeft(film));
+  const first = Math.min(...movedFilms.map(clipStart));
+  const heard = sounds.filter(
+    (sound) =>
+      isLeft(sound) &&
+      clipEnd(sound) > first &&
+      // Most sounds belong to none of these, which costs less to see than what they do belong to.
+      movedFilms.some((film) => belongsTo(sound, film, isSameFile)),
+  );
   const ahead = moved.flatMap(({ clip }) => {
-    const own = isAudioSource(clip.src) ? picturesOf(clips, clip, isSameFile) : [];
-    return own.length && own.every(({ id }) => !deltas.has(id)) ? [clip] : [];
+    const isAlone = isAudioSource(clip.src) && groupAncestors(project, clip).every(isLeft);
+    const own = isAlone ? filmsOf(clip) : [];
+    return own.length && own.every(isLeft) ? [clip] : [];
   });
+  const parted = films.filter((film) => film.groupId && isLeft(film) && !project.layers.includes(film));
+  const behind = [
+    ...heard.flatMap((sound) => goingWith(sound, filmsOf(sound))),
+    ...parted.flatMap((film) => {
+      const own = sounds.filter((sound) => belongsTo(sound, film, isSameFile) && !ahead.includes(sound));
+      return goingWith(film, own);
+    }),
+  ];
   return { behind, ahead };
 }

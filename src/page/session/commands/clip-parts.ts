@@ -4,7 +4,7 @@ import { picturesOf } from '#core/clips/own-sounds.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import { clipSpan, covers } from '#core/clips/time-span.ts';
-import { besideSounds, partedSounds } from '#core/edits/groups/parted-films.ts';
+import { besideSounds, partedClips } from '#core/edits/groups/parted-films.ts';
 import { keepParts, type RemovedParts } from '#core/edits/kept-parts.ts';
 import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { applyShifts, insertHold, type Shift } from '#core/edits/ripple.ts';
@@ -108,7 +108,7 @@ export function slideClips(shifts: readonly Shift[], leaving: readonly string[])
     );
   const sounds = isLeft
     ? []
-    : partedSounds(session.state, shifts).behind.filter(({ clip }) => isStaying(clip));
+    : partedClips(session.state, shifts).behind.filter(({ clip }) => isStaying(clip));
   transact(session.state, (copy) => {
     applyShifts(copy, [...shifts, ...sounds]);
     giveRoom(

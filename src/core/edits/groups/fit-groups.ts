@@ -1,7 +1,7 @@
 /** A group grows over members that are new, came in or were given another time. */
 
 import { withProjectIndex } from '../../clips/project-index.ts';
-import { clipSpan, covers, SAME_TIME, type Span, setSpan } from '../../clips/time-span.ts';
+import { clipSpan, covers, projectSeconds, SAME_TIME, type Span, setSpan } from '../../clips/time-span.ts';
 import {
   clipsByGroup,
   groupAncestors,
@@ -82,8 +82,11 @@ export function fitGroups(
     const start = Math.min(shown.start, Math.max(0, Math.min(...spans.map((span) => span.start))));
     const end = Math.max(shown.end, ...spans.map((span) => span.end));
     if (end <= start || (shown.start - start < SAME_TIME && end - shown.end < SAME_TIME)) continue;
-    if (isHidden) before.set(group.id, { ...before.get(group.id)!, timing: shown });
-    if (group.groupTrimmed || isHidden) {
+    if (isHidden) {
+      before.set(group.id, { ...before.get(group.id)!, timing: shown });
+      group.groupTrimmed = true;
+    }
+    if (group.groupTrimmed) {
       cut.push(...keepCutAway(project, group, records, shown, { start, end }));
       byGroup = clipsByGroup(project.layers);
     }
@@ -101,7 +104,14 @@ function keepCutAway(
   shown: Span,
   next: Span,
 ): Layer[] {
-  const members = project.layers.filter((clip) => clip.groupId === group.id);
+  /** What lies where the group still doesn't show it can stay as it is. */
+  const isRevealed = ({ start, end }: Span) =>
+    (next.start < shown.start && start < shown.start - SAME_TIME && end > next.start + SAME_TIME) ||
+    (next.end > shown.end && end > shown.end + SAME_TIME && start < next.end - SAME_TIME);
+  const seconds = projectSeconds(project);
+  const members = project.layers.filter(
+    (clip) => clip.groupId === group.id && isRevealed(clipSpan(clip, seconds)),
+  );
   return members.filter((clip) => {
     const old = records.get(clip);
     const left = old ? withoutCuts({ start: -Infinity, end: Infinity }, old, shown) : shown;

@@ -107,8 +107,7 @@ test.each([
     recordEdit();
     relocateMembers(['new'], 'inner');
     const spanOf = (id: string) => {
-      const found = session.state.layers.find((one) => one.id === id);
-      const span = found && playedSpan(session.state, found, 10);
+      const span = playedSpan(session.state, layer(id), 10);
       return span ? [span.start, span.end] : null;
     };
     expect(['new', 'a', 'b', 'c'].map(spanOf)).toEqual([[3.5, 4.5], seen, seen, outer]);

@@ -38,6 +38,12 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a picture that the person puts further behind the film stays there though the agent draws that out up to it',
+    layers: [film],
+    local: [person('newClip', { id: 'card', track: 'main', start: 4.8, end: 7 })],
+    remote: [agent('extend', { clip: 'film', edge: 'end', to: 9.8 })],
+  },
+  {
     name: 'the film closes up where an agent deletes a take with its gap though the person has cut the sound of that',
     layers: takes.slice(0, 2),
     local: [person('cut', { clip: 'take0-audio', at: 13.2, part: 'part' })],

@@ -335,7 +335,7 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
 
 /**
  * Lets a clip begin where it does with other seconds of its content, or end elsewhere. Behind it, all on tracks for which `isAlong` goes along
- * with that, and so may their sounds.
+ * with that, and so may their sounds. `onlyForRoom` leaves all that where the clip has enough of it.
  */
 export function trimAlong(
   id: string,
@@ -344,7 +344,13 @@ export function trimAlong(
     isFirst,
     isAlong,
     withSounds,
-  }: { isFirst: boolean; isAlong: (track: string) => boolean; withSounds: boolean },
+    onlyForRoom,
+  }: {
+    isFirst: boolean;
+    isAlong: (track: string) => boolean;
+    withSounds: boolean;
+    onlyForRoom: boolean;
+  },
 ): Edit {
   const edgeOf = (film: Film, edge: 0 | -1) =>
     playingOf(piecesOf(film, id))
@@ -383,7 +389,10 @@ export function trimAlong(
             isCovered(place)) &&
           place.part !== id &&
           (isAlong(place.track) || sounds.has(place));
-        const following = film.places.filter(isLater);
+        const behindIt = film.places.filter(isLater);
+        const until = end + (only.end * only.rate) / rate;
+        const hasRoom = edge === -1 && onlyForRoom && behindIt.every((place) => place.start > until - SLACK);
+        const following = hasRoom ? [] : behindIt;
         const later = new Set([...following, ...(withSounds ? soundsWith(following, film) : [])]);
         for (const place of later) behind.set(place.part, place.start);
         for (const place of later) film.remove(place);

@@ -96,10 +96,15 @@ export function alongsOf(
     // Who has drawn a clip back to where it began draws all that follows, too, but for a sound without its film.
     const isDrawn = change.start && !change.end && hasFilm;
     const areAlong = isDrawn || (haveMoved ? behind(true).length : Math.max(own, all)) > 0;
-    // What the other side has put behind the last clip of a track goes along with the end of that.
+    // What the other side has put behind the last clip of a track makes room for the end of that.
     const isLast = hasFilm && !behind(true).length && change.end > 0;
     if (!areAlong && !isLast && !change.start) return trim(id, change, isFirst(id));
     const follows = areAlong ? (all >= own ? isAlong : isOwn) : (track: string) => isLast && isOwn(track);
-    return trimAlong(id, change, { isFirst: isFirst(id), isAlong: follows, withSounds: !areAlong });
+    return trimAlong(id, change, {
+      isFirst: isFirst(id),
+      isAlong: follows,
+      withSounds: !areAlong,
+      onlyForRoom: !areAlong && isLast,
+    });
   });
 }

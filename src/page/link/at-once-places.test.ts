@@ -38,6 +38,13 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'what follows a take that one person makes slower goes along though another one has moved that away from its track',
+    layers: takes.slice(0, 2),
+    local: [person('speed', { clip: 'take0', speed: 0.5 })],
+    remote: [otherPerson('move', { clip: 'take0', by: 0.4 })],
+    form: 'saved',
+  },
+  {
     name: 'a picture that the person puts further behind the film stays there though the agent draws that out up to it',
     layers: [film],
     local: [person('newClip', { id: 'card', track: 'main', start: 4.8, end: 7 })],

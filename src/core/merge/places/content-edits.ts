@@ -227,14 +227,21 @@ export function play(like: Place, { frame, isFirst, sound = '' }: Playing): Edit
     const isDisputed = now!.some((place) => !isSameDelta(place.rate, old) && !isDone(place));
     if (isDisputed && now!.length > 1) throw new Error('Both have given its parts another speed');
     if (isDisputed) now![0]!.isDisputed = true;
+    const tracks = new Set(films[0].places.map(({ track }) => track));
+    /** What follows it at first. */
+    const behind = new Set<string>();
     for (const film of isDisputed && !isFirst ? [films[0]] : eachOf(films)) {
       for (const piece of piecesOf(film, like.id).filter((place) => !place.isHeld && !isDone(place))) {
         const { track, end } = piece;
         const last = endOfRow(film, piece);
+        // The other side may have moved it to where there was room only on a new track. That came after the speed.
         const isFollowing = (place: Place) =>
-          place !== piece &&
-          place.track === track &&
-          place.start > (place.family === piece.family ? end : last) - SLACK;
+          tracks.has(track)
+            ? place !== piece &&
+              place.track === track &&
+              place.start > (place.family === piece.family ? end : last) - SLACK
+            : behind.has(place.part);
+        if (film === films[0]) for (const { part } of film.places.filter(isFollowing)) behind.add(part);
         assertTogether(films, film, isFollowing);
         const late = now!.length > 1 ? 0 : lateAt(like.rate, [films[0], film], [begun, piece], sound);
         piece.end = piece.start + lengthOf(piece);

@@ -65,6 +65,7 @@ import {
   disputeOverlaps,
   dropTakeovers,
   keepTakeovers,
+  layBehind,
   overlapsOf,
   takeoversSince,
   withParts,
@@ -141,10 +142,12 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
     takeoversSince([sides[0], side, sides[index === 1 ? 2 : 1]], joined[index]!),
   );
   const reaches = sides.map((side, index) => dropTakeovers(side, takeovers[index]!));
+  const layInFront = layBehind(sides, takeovers);
   nameCuts(sides);
   const nameAgain = nameApart(sides);
   const replayParts = replayFilms(sides, dissolved);
   nameAgain();
+  layInFront();
   const shared = shareCuts(sides, conflicts);
   shareFiles(sides);
   dropCovered(sides);

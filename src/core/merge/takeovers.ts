@@ -16,7 +16,7 @@ import { giveTimes, movedTo } from './given-times.ts';
 import { fitToContent, type Reaches, reachesIn } from './groups/group-reaches.ts';
 import { cutFrom } from './groups/new-groups.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
-import { byId, wholeCopy } from './sides.ts';
+import { byId, type Sides, wholeCopy } from './sides.ts';
 
 interface Takeover {
   id: string;
@@ -176,6 +176,27 @@ export function dropTakeovers(side: Project, takeovers: readonly Takeover[]): Re
   shiftClips(side, shifts);
   for (const group of around) if (reaches.get(group.id)!.every((far) => !far)) fitToContent(side, group);
   return reaches;
+}
+
+/**
+ * Clips that lie in front of those from which they take over lie on the tracks of the base, where they go along with what the other side does there.
+ * Returns what puts them back.
+ */
+export function layBehind([base, ...sides]: Sides, takeovers: readonly (readonly Takeover[])[]): () => void {
+  const before = byId(base.layers);
+  const laid = sides.flatMap((side, index) => {
+    const clips = byId(side.layers);
+    return takeovers[index + 1]!.flatMap(({ id }) => {
+      const [old, clip] = [before.get(id), clips.get(id)];
+      if (!old || !clip || old.groupId !== clip.groupId) return [];
+      const { trackId } = clip;
+      clip.trackId = old.trackId;
+      return { side, id, trackId };
+    });
+  });
+  return () => {
+    for (const { side, id, trackId } of laid) byId(side.layers).get(id)!.trackId = trackId;
+  };
 }
 
 /**

@@ -38,6 +38,18 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a take begins the film where one person deletes all before it with their gaps, and another one has it take over from the last of those',
+    layers: [
+      film,
+      next,
+      { ...next, id: 'last', timing: { start: 7, end: 9 } },
+      { ...title, timing: { start: 4, end: 8 } },
+    ],
+    local: [person('transition', { from: 'title', to: 'last', type: 'dissolve', duration: 0.5 })],
+    remote: [otherPerson('rippleRemoveSome', { clips: ['film', 'next', 'title'], onAll: true })],
+    form: 'saved',
+  },
+  {
     name: 'what follows a take that one person makes slower goes along though another one has moved that away from its track',
     layers: takes.slice(0, 2),
     local: [person('speed', { clip: 'take0', speed: 0.5 })],

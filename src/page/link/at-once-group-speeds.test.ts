@@ -24,6 +24,13 @@ const dropped = (id: string, start: number, end: number) => [
 
 testMerges([
   {
+    name: 'a sound begins on its frame in a group that one person makes slower and another one faster',
+    layers: [held[0]!, held[2]!],
+    local: [person('groupSpeed', { clip: 'box', speed: 0.5 })],
+    remote: [otherPerson('groupSpeed', { clip: 'box', speed: 4 })],
+    form: 'saved',
+  },
+  {
     name: 'a group that the agent makes of two takes ends with the second one though the person makes the first one slower',
     layers: [...dropped('one', 0, 2), ...dropped('two', 2, 5)],
     local: [person('groupSpeed', { clip: 'one', speed: 0.5 })],

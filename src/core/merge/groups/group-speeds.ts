@@ -13,10 +13,10 @@ import { nameBefore } from '../../edits/part-names.ts';
 import { shiftClips } from '../../edits/ripple.ts';
 import type { Conflict, Layer, Project } from '../../records/project.ts';
 import { familyOf } from '../cuts/cuts-since.ts';
-import { levelsOf } from '../given-times.ts';
+import { giveTimes, levelsOf } from '../given-times.ts';
 import { isSameDelta } from '../joined-times.ts';
 import { SLACK } from '../places/film-places.ts';
-import { byId, type Sides } from '../sides.ts';
+import { byId, type Sides, timedCopy } from '../sides.ts';
 import { cutFrom } from './new-groups.ts';
 import {
   type Clips,
@@ -174,6 +174,7 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   };
   play(other, others, theirAfter, { more: along, added: clips.added });
   play(base, [old], after);
+  if (!isSameDelta(theirRate, was)) dropRounding(faster);
   const now = byId(side.layers);
   for (const clip of parts.length === 1 ? released : []) {
     // What the group had cut away of it stays behind.
@@ -191,6 +192,18 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
       ),
     );
   follow?.();
+}
+
+/** Both speeds have rounded to frames what a group holds: what lies beside its place in the base by no more than that lies there. */
+function dropRounding({ copies: [base, , other], old, rate, theirRate }: Faster): void {
+  const most = (1 + theirRate / rate) / 2 / base.fps + SLACK;
+  const clips = byId(other.layers);
+  const like = groupDescendants(base, old.id).flatMap((clip): [string, Layer][] => {
+    const own = clips.get(clip.id);
+    const isNear = (timeOf: (clip: Layer) => number) => Math.abs(timeOf(own!) - timeOf(clip)) < most;
+    return own && isNear(clipStart) && isNear(clipEnd) ? [[clip.id, timedCopy(clip)]] : [];
+  });
+  giveTimes(other, new Map(like));
 }
 
 /** What follows the group on its track moves with its end in all copies, where it has on the side with the speed. */

@@ -34,9 +34,12 @@ export interface MergedSides {
 const isSaved = ({ version, transparent, tracks }: StoredProject): boolean =>
   version === 2 && transparent === true && Array.isArray(tracks);
 
-/** Whether the editor has saved it since an agent added something: it puts effects on lanes, and gives clips all of their fields. */
+/**
+ * Whether the editor has saved it since an agent added something, or put another file in the place of one: it puts effects on lanes, and gives
+ * clips all of their fields.
+ */
 const isWhole = ({ layers = [] }: StoredProject): boolean =>
-  layers.every(({ effect, effects }) => effect && !effects?.length);
+  layers.every(({ effect, effects, dimensions }) => effect && dimensions && !effects?.length);
 
 /** The sides of an agent's proposal, all as the editor saves them if what lies on the disk is so, or was before. */
 export function inOneForm(documents: MergedSides): MergedSides {

@@ -107,19 +107,18 @@ test('a picture without a name is called as in the library, and not after its co
 });
 
 test('a picture that an agent has put in the place of another one has no size until the editor opens it', () => {
-  const after = (document: StoredProject, ...operations: object[]) =>
-    JSON.parse(JSON.stringify(applyPatch(document, operations).project)) as StoredProject;
+  const after = (document: StoredProject, operation: object) =>
+    JSON.parse(JSON.stringify(applyPatch(document, operation).project)) as StoredProject;
   const card = { id: 'card', src: 'a.png', timing: { start: 0, end: 2 } };
-  const base = after(
-    savedFilm({ layers: [card] } as unknown as StoredProject),
-    { op: 'set', clip: 'card', value: { src: 'b.png' } },
-    { op: 'add', clip: { ...card, id: 'intro' } },
+  const saved = savedFilm({ layers: [card] } as unknown as StoredProject);
+  const base = after(saved, { op: 'set', clip: 'card', value: { src: 'b.png' } });
+  const emptied = after(base, { op: 'remove', clip: 'card' });
+  const longer = after(base, { op: 'set', clip: 'card', value: { timing: { end: 3 } } });
+  expect(inOneForm({ base, disk: emptied, proposal: longer }).proposal.layers![0]).not.toHaveProperty(
+    'dimensions',
   );
-  const disk = after(base, { op: 'remove', clip: 'intro' });
-  const proposal = after(base, { op: 'set', project: true, value: { fps: 24 } });
-  const documents: StoredProject[] = Object.values(inOneForm({ base, disk, proposal }));
-  for (const { layers } of documents)
-    expect(layers!.find(({ id }) => id === 'card')).not.toHaveProperty('dimensions');
+  const disk = savedFilm(base);
+  expect(inOneForm({ base, disk, proposal: emptied }).base).toEqual(disk);
 });
 
 test('nobody has to choose where an agent puts out more of a short film than its old length', () => {

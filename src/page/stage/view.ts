@@ -1,6 +1,7 @@
 /** Places the canvas on the stage: zoom, pan and what follows them. */
 import { clamp } from '#core/base/checks.ts';
 import { control } from '../kit/elements.ts';
+import { editors } from '../session/editors.ts';
 import { panels } from '../session/panels.ts';
 import { scheduleDraw, schedulePreview } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
@@ -53,10 +54,13 @@ export function setZoom(
   showMoved();
 }
 
-/** Editors keep their handles and labels on what is seen of the stage. */
 function showMoved(): void {
   applyView();
-  scheduleDraw();
+  // Editors keep their handles and labels on what is seen of the stage. Without any a move costs no drawing.
+  const isOpen = editors().some(({ overlays }) =>
+    overlays?.some((overlay) => !(overlay as HTMLElement).hidden),
+  );
+  if (isOpen) scheduleDraw();
 }
 
 /** So many pixels of the canvas stay on the stage. */

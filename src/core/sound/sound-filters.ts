@@ -64,10 +64,15 @@ export const AFTER_PADDING = ['-af', `asetpts=PTS+0.0065/TB,${TWO_SIDES}`];
 
 /** Seconds from its beginning in which a seek lands on a film's first picture, and loses what is heard until the next piece of sound. */
 const FIRST_SECONDS = 0.5;
+/** Pieces of an MP3 are stored in part within those before: behind a seek the first ones are silent. */
+const DECODER_LEAD = 0.3;
 
-/** How FFmpeg gets to a time of a file. Where it reads that from the beginning, so much of the sound is to be cut off. */
+/** How FFmpeg gets to a time of a file, and how much it reads `before` that. */
 export function soundFrom(time: number): { seek: string[]; before: number } {
-  return time > FIRST_SECONDS ? { seek: ['-ss', decimal(time)], before: 0 } : { seek: [], before: time };
+  const isLater = time > FIRST_SECONDS;
+  return isLater
+    ? { seek: ['-ss', decimal(time - DECODER_LEAD)], before: DECODER_LEAD }
+    : { seek: [], before: time };
 }
 
 export interface PlayedStretch {
@@ -77,6 +82,8 @@ export interface PlayedStretch {
   pitch: number;
   /** Seconds of the source that are decoded before the stretch, so that the filters have settled at its start. */
   lead: number;
+  /** Seconds that were read before these, and don't get to the filters. */
+  before?: number;
   /** Lowers the sound, so that 16 bits hold what is louder than full scale. */
   gain?: number;
 }
@@ -85,9 +92,10 @@ export interface PlayedStretch {
  * Plays a stretch of a source and cuts off what was decoded before it. At its own speed the sound passes no tempo
  * filter: also one that changes nothing moves beats by up to 12 ms.
  */
-export function stretchFilters({ speed, rate, pitch, lead, gain = 1 }: PlayedStretch): string {
+export function stretchFilters({ speed, rate, pitch, lead, before, gain = 1 }: PlayedStretch): string {
   return [
     FROM_START,
+    ...(before ? [`atrim=start=${decimal(before)}`, 'asetpts=PTS-STARTPTS'] : []),
     ...(pitch ? [pitchFilters(pitch, rate)] : []),
     ...(speed === 1 ? [] : [atempoChain(speed)]),
     `aresample=${decimal(rate)}`,

@@ -93,3 +93,11 @@ test('a film whose sound begins a little before its pictures is heard from its f
   const samples = new Int16Array(new Uint8Array(bytes).buffer);
   expect(samples.findIndex((sample) => sample > 4000) / 2 / 48_000).toBeLessThan(0.003);
 });
+
+test('a part of an MP3 is heard from where it was cut', async () => {
+  await promisify(execFile)('ffmpeg', ['-v', 'error', '-y', ...voice, '-b:a', '64k', join(root, 'cut.mp3')]);
+  const media = createLocalMedia({ root, inside: resolveProjectPath, cache: join(root, 'cache') });
+  const bytes = readFileSync(await media.audio('cut.mp3', { start: 1.2, length: 0.1 }));
+  const samples = new Int16Array(new Uint8Array(bytes).buffer);
+  expect(samples.findIndex((sample) => sample > 4000) / 2 / 48_000).toBeLessThan(0.003);
+});

@@ -76,7 +76,7 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
       // A film's sound may be shorter than its pictures; the whole recovered sound shows where it ends.
       let isOver = normalized || atSourceEnd(start, info.duration);
       const isSound = (file: string) => isPcm(file, isOver);
-      const options = { op: 'audio', version: 6, normalized, ...range, ...beginning(info) };
+      const options = { op: 'audio', version: 7, normalized, ...range, ...beginning(info) };
       const ready = join(jobs.folderOf(id, options), DECODED_SOUND);
       // Conversions of long films may take all turns.
       if (await isSound(ready)) return ready;
@@ -87,7 +87,7 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
           async (temporary) => {
             const { early = 0 } = normalized ? {} : beginning(info);
             const { seek, before } = soundFrom(Math.max(0, start - lead) + early);
-            const filters = soundFilters({ ...range, lead: lead + before }, info.audio?.mono ?? false);
+            const filters = soundFilters({ ...range, before }, info.audio?.mono ?? false);
             const { code } = await job.run([
               ...['-hide_banner', '-y', ...seek],
               ...mediaInputArgs(normalized ? whole : job.file),

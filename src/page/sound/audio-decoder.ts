@@ -86,7 +86,7 @@ async function decodeInPage(
   };
   // FFmpeg counts from where a file begins, and browsers from 0.
   const { seek, before } = soundFrom(start - lead + (pictures?.early ?? 0));
-  const answer = await decode(seek, length, stretchFilters({ ...stretch, lead: lead + before }));
+  const answer = await decode(seek, length, stretchFilters({ ...stretch, lead, before }));
   // A film's sound may be shorter than its pictures: where its beginning can be read, nothing more means silence.
   const isOver = async () => !isEmpty(await decode([], LEAD, FROM_START));
   const mayBeEmpty =

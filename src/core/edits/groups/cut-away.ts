@@ -155,16 +155,24 @@ export function cutToSpan(project: Project, clip: Layer, shown: Span, cutsLoops 
 }
 
 /**
+ * Cuts a clip to a span of time, as far as it has a frame in it. What repeats may need two clips for that. Changes the project, and returns
+ * the clips.
+ */
+export function cutToShown(project: Project, clip: Layer, shown: Span): Layer[] {
+  const shared = isLoop(clip) && sharedSpan(project, clip, shown);
+  const rest = shared && cutAtNextPass(project, clip, shared.start);
+  const parts = rest ? [clip, rest] : [clip];
+  for (const part of parts) cutToSpan(project, part, shown, true);
+  return parts;
+}
+
+/**
  * Takes from members of a group what it has cut away of them. `shown` is what it leaves; those that have no frame in it go.
  * Changes the project.
  */
 export function dropCutAway(project: Project, members: readonly Layer[], shown: Span): void {
   const gone = members.filter((clip) => !sharedSpan(project, clip, shown)).map(({ id }) => id);
-  for (const clip of members) {
-    const shared = isLoop(clip) && sharedSpan(project, clip, shown);
-    const rest = shared && cutAtNextPass(project, clip, shared.start);
-    for (const part of rest ? [clip, rest] : [clip]) cutToSpan(project, part, shown, true);
-  }
+  for (const clip of members) cutToShown(project, clip, shown);
   if (gone.length) removeClips(project, gone);
 }
 

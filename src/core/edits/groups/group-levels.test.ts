@@ -279,6 +279,23 @@ describe('clips that leave their group', () => {
     ).toMatchObject([{ start: 0, end: 1 }]);
   });
 
+  test('show no more of what repeats than they did there', () => {
+    const video = { start: 20, end: 22, loop: true };
+    const project = testProject([
+      testClip('film', { trackId: 'film', timing: { start: 0, end: 10 }, video }),
+      testClip('title', { trackId: 'title', timing: { start: 0, end: 10 } }),
+    ]);
+    createGroup(project, ['film', 'title'], { id: 'g' });
+    splitGroup(project, 'g', 3, { partId: 'half' });
+    const film = project.layers.find(({ groupId, video }) => groupId === 'half' && video)!;
+    moveGroupMembers(project, [film.id], null);
+    const played = savable(project).layers.filter(({ groupId, video }) => !groupId && video);
+    expect(played).toMatchObject([
+      { timing: { start: 3, end: 4 }, video: { start: 21, end: 22, loop: false } },
+      { timing: { start: 4, end: 10 }, video: { start: 20, end: 22, loop: true } },
+    ]);
+  });
+
   test('must have something left', () => {
     const project = early({ loop: true } as Layer['video']);
     expect(() => moveGroupMembers(project, ['in'], null)).toThrow('Turn off looping');

@@ -32,7 +32,7 @@ import { completePlacement } from '../reframe.ts';
 import { splitSounds } from '../split-sound.ts';
 import { carryEffect, carryShadow, carryShape, focusEffect, type StageChange } from '../stage-looks.ts';
 import { transact } from '../transaction.ts';
-import { cutToSpan, dropCutAway } from './cut-away.ts';
+import { cutToShown, cutToSpan, dropCutAway } from './cut-away.ts';
 import { splitTrack } from './group-edit.ts';
 
 /** Differences of a matrix or a corner below this are rounding errors. */
@@ -147,10 +147,16 @@ export function moveGroupMembers(
     const members = copy.layers.filter((clip) => ids.includes(wholeTracks ? clipTrackId(clip) : clip.id));
     const above = new Set(target && [target, ...groupAncestors(copy, target)]);
     if (members.some((clip) => above.has(clip))) throw new Error('A group cannot contain itself');
-    for (const clip of members) {
+    for (const clip of [...members]) {
+      // Refused below, a loop stays whole.
+      const isEarly = !target && clipStart(clip) < 0;
+      let parts = [clip];
       for (const left of groupAncestors(copy, clip).filter((group) => !above.has(group))) {
-        cutToSpan(copy, clip, clipSpan(left, projectSeconds(copy)));
+        const shown = clipSpan(left, projectSeconds(copy));
+        if (isEarly) cutToSpan(copy, clip, shown);
+        else parts = parts.flatMap((part) => cutToShown(copy, part, shown));
       }
+      members.push(...parts.slice(1));
     }
 
     const stagesOf = (clip: Layer) =>

@@ -71,6 +71,16 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[
     built: agent('insert', { before: 'talk', id: 'insert', length: 1.2 }),
   },
   {
+    name: 'the agent’s copy of a part lies right behind the clip that is whole again',
+    layers: [next],
+    undone: person('cut', { clip: 'next', at: 1, part: 'rest' }),
+    built: agent('duplicate', {
+      copied: 'rest',
+      written: { ...next, id: 'rest', timing: { start: 5, end: 7 } },
+      ...{ track: 'main', id: 'copy', start: 7, end: 9 },
+    }),
+  },
+  {
     name: 'a clip that is outside of a group again is as fast as before, whatever the agent has done to that',
     layers: [...group, { ...talk, src: 'a.mp4' }],
     undone: person('join', { clip: 'talk', group: 'box' }),

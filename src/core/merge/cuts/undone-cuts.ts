@@ -1,7 +1,9 @@
 /**
  * One side may have undone a cut on whose parts the other one has worked: it has moved, trimmed or deleted one of them. A clip that is
- * whole again has no place for that, so it is cut again there.
+ * whole again has no place for that, so it is cut again there. Otherwise it is whole in all copies: nothing was drawn out then, and what the other side
+ * has put behind it stays there.
  */
+import { clipTrackId } from '../../clips/clips.ts';
 import { clipContent } from '../../clips/content.ts';
 import { projectSeconds, SAME_TIME } from '../../clips/time-span.ts';
 import { groupDescendants } from '../../document/group-model.ts';
@@ -17,11 +19,13 @@ import { makeCut } from './make-cut.ts';
 export function redoCuts([base, ...sides]: Sides): void {
   for (const [side, other] of bothWays(sides)) {
     const undone = cutsSince(side, base).filter(
-      (cut) => isWholeAgain(side, cut) && !isWholeAgain(other, cut) && !areLeft(cut, base, other),
+      (cut) => isWholeAgain(side, cut) && !isWholeAgain(other, cut),
     );
     // The last part of a clip was cut off first.
-    for (const { still: _, ...cut } of undone.sort((a, b) => b.from - a.from)) {
-      makeCut(side, { ...cut, pause: 0 }, new Set());
+    for (const cut of undone.sort((a, b) => b.from - a.from)) {
+      const { still: _, ...plain } = cut;
+      if (!areLeft(cut, base, other)) makeCut(side, { ...plain, pause: 0 }, new Set());
+      else if (canJoin(cut, base, other)) for (const copy of [base, other]) joinParts(copy, cut);
     }
   }
 }
@@ -73,4 +77,33 @@ function lookOf(project: Project, id: string): unknown[] {
     { ...clip, timing: null, groupOrigin: null },
     clipEffects(project, clip.id).map(({ segment: { start, end, ...range } }) => range),
   ]);
+}
+
+/** Whether both parts of a plain clip meet, no other one is bound to them, and the other side has left the first one alone, too. */
+function canJoin(cut: Cut, base: Project, other: Project): boolean {
+  const [first, second] = rowOf(cut, other);
+  if (cut.isGroup || cut.still || !first || !second) return false;
+  const parts = [first.clip.id, second.clip.id];
+  return (
+    isSameDelta(first.span.end, second.span.start) &&
+    clipTrackId(first.clip) === clipTrackId(second.clip) &&
+    projectEqual(lookOf(base, first.clip.id), lookOf(other, first.clip.id)) &&
+    [base, other].every(({ layers }) =>
+      layers.every(
+        ({ transitionIn, followContour }) =>
+          !parts.includes(transitionIn?.from ?? '') && !parts.includes(followContour?.sourceId ?? ''),
+      ),
+    )
+  );
+}
+
+function joinParts(project: Project, cut: Cut): void {
+  const [first, second] = rowOf(cut, project).map(({ clip }) => clip) as [Layer, Layer];
+  first.timing = { ...first.timing!, end: second.timing!.end };
+  if (first.video && second.video) {
+    const edge = first.video.reverse ? 'start' : 'end';
+    first.video = { ...first.video, [edge]: second.video[edge] };
+  }
+  for (const { segment } of clipEffects(project, second.id)) segment.clipId = first.id;
+  project.layers = project.layers.filter((clip) => clip !== second);
 }

@@ -358,12 +358,23 @@ test('a clip that one has moved and cut doesn’t go without a word when the oth
   ]);
 });
 
-test('work on a deleted film is named, and done to no other clip that plays a later part of its file', () => {
+test.each<[string, string, Edit]>([
+  [
+    'a later part of its file',
+    'film',
+    add('again', 9, 13, { video: { duration: 60, start: 2, end: 6 } } as never),
+  ],
+  [
+    'another part in its place',
+    'film',
+    add('again', 0, 3, { trackId: 'main', video: { duration: 60, start: 9, end: 12 } } as never),
+  ],
+  ['the same picture elsewhere', 'next', add('again', 9, 12)],
+])('work on a deleted clip is named, and not done to %s', (_, id, again) => {
   const base = film();
-  const again = add('again', 9, 13, { video: { duration: 60, start: 2, end: 6 } } as never);
-  const replaced = edited(base, remove('film'), again);
-  const { project, conflicts } = mergeDocuments(base, replaced, edited(base, place('film', 50)));
-  expect(conflicts.map(({ path }) => path)).toEqual([['layers', 'film']]);
+  const replaced = edited(base, remove(id), again);
+  const { project, conflicts } = mergeDocuments(base, replaced, edited(base, place(id, 50)));
+  expect(conflicts.map(({ path }) => path)).toEqual([['layers', id]]);
   expect(clipOf(project, 'again')).toEqual(clipOf(replaced, 'again'));
 });
 

@@ -38,9 +38,10 @@ function renamed(gone: readonly Layer[], added: readonly Layer[]): Map<Layer, La
   const join = (clip: Layer, one: Layer) => left.delete(one) && old.set(clip, one);
   for (const clip of added) {
     const [one, ...others] = gone.filter((other) => isLike(other, clip));
-    // It may have moved since, if nothing else is like it. A copy lies right behind its clip.
+    // It may have moved on its track since, if nothing else is like it. A copy lies right behind its clip.
     const isOnly = !others.length && !added.some((other) => other !== clip && isLike(other, clip));
-    if (one && isOnly && !isSameDelta(clipStart(clip), clipEnd(one))) join(clip, one);
+    if (!one || !isOnly || isSameDelta(clipStart(clip), clipEnd(one))) continue;
+    if (one.trackId === clip.trackId || isSameDelta(clipStart(clip), clipStart(one))) join(clip, one);
   }
   for (const clip of added.filter((one) => !old.has(one))) {
     const one = [...left].find((other) => isInPlace(other, clip));
@@ -53,6 +54,11 @@ function renamed(gone: readonly Layer[], added: readonly Layer[]): Map<Layer, La
 const isLike = (a: Layer, b: Layer) =>
   isSameDelta(clipEnd(a) - clipStart(a), clipEnd(b) - clipStart(b)) && projectEqual(a.video, b.video);
 
-/** Whether one begins or ends where the other one did, as when it was trimmed, too. */
+const UNTIMED = { start: 0, end: 0, speed: 1 };
+
+/** Whether one begins or ends where the other one did, as when it was trimmed or made faster, too. Another part of a film is another clip. */
 const isInPlace = (a: Layer, b: Layer) =>
-  a.trackId === b.trackId && (isSameDelta(clipStart(a), clipStart(b)) || isSameDelta(clipEnd(a), clipEnd(b)));
+  a.trackId === b.trackId &&
+  projectEqual({ ...a.video, ...UNTIMED }, { ...b.video, ...UNTIMED }) &&
+  (a.video?.start === b.video?.start || a.video?.end === b.video?.end) &&
+  (isSameDelta(clipStart(a), clipStart(b)) || isSameDelta(clipEnd(a), clipEnd(b)));

@@ -22,6 +22,13 @@ const allOver = { effect: { preset: 'blur', strength: 1 }, id: 'over' };
 
 testMerges([
   {
+    name: 'a file that the agent puts in the place of a looping film repeats as a whole where the person lets that play backwards',
+    layers: [{ ...film, timing: { start: 0, end: 4 }, video: { ...film.video, loop: true } }],
+    local: [person('reverse', { clip: 'film' })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+    form: 'saved',
+  },
+  {
     name: 'the part of a film that the agent shows instead is what the person lets play backwards',
     layers: [film],
     local: [person('reverse', { clip: 'film' })],

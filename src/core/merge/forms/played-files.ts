@@ -319,15 +319,17 @@ export function shareFiles(sides: Sides): void {
         lengthOf(b) - lengthOf(a),
     ) as [Film, Film];
     const isOnlySecond = isTurned(second) && !isTurned(first);
-    const note = isOnlySecond ? turnedLike(first.plays!, second.plays!, film.plays!) : first.plays!;
+    const note = isOnlySecond ? turnedLike(first, second.plays!, film.plays!) : first.plays!;
     own!.plays = other!.plays = note;
   }
 }
 
 /** What plays of another file where a stretch of the film was turned. What reached to its ends does so in that file. */
-function turnedLike(file: Played, { from, to, isBack }: Played, film: Played): Played {
-  // Turned round, a file begins with the last picture that was seen of it.
-  const end = file.isBack ? file.end : Math.min(file.end, file.start + file.to - file.from);
+function turnedLike(clip: Film, { from, to, isBack }: Played, film: Played): Played {
+  const file = clip.plays!;
+  // Turned round, a file begins with the last picture that was seen of it, unless all of it is seen again and again.
+  const isWhole = file.isBack || clip.video.loop;
+  const end = isWhole ? file.end : Math.min(file.end, file.start + file.to - file.from);
   const note = { ...file, end, isBack };
   const [first, last] = file.isBack ? (['end', 'start'] as const) : (['start', 'end'] as const);
   if (!isSameDelta(from, film.from)) Object.assign(note, { from, [first]: secondAt(file, from) });

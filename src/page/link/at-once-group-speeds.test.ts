@@ -24,6 +24,13 @@ const dropped = (id: string, start: number, end: number) => [
 
 testMerges([
   {
+    name: 'nobody has to choose where a group ends that the agent trims while the person makes the film in it faster',
+    layers: dropped('one', 0, 3),
+    local: [person('speed', { clip: 'one-film-audio', speed: 4 })],
+    remote: [agent('trimGroup', { clip: 'one', edge: 'end', to: 2.8 })],
+    form: 'saved',
+  },
+  {
     name: 'a sound begins on its frame in a group that one person makes slower and another one faster',
     layers: [held[0]!, held[2]!],
     local: [person('groupSpeed', { clip: 'box', speed: 0.5 })],

@@ -174,6 +174,7 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   };
   play(other, others, theirAfter, { more: along, added: clips.added });
   play(base, [old], after);
+  endBetweenFrames(faster);
   if (!isSameDelta(theirRate, was)) dropRounding(faster);
   const now = byId(side.layers);
   for (const clip of parts.length === 1 ? released : []) {
@@ -192,6 +193,13 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
       ),
     );
   follow?.();
+}
+
+/** What a group holds ends on whole frames, but the group itself may end between two of them. Where the other side has trimmed it, that was no trim. */
+function endBetweenFrames({ copies: [base], old, parts: [part, ...more], others }: Faster): void {
+  const late = clipEnd(part!) - clipStart(part!) - clipEnd(old) + clipStart(old);
+  if (others[0]!.groupTrimmed && !more.length && Math.abs(late) < 1 / base.fps)
+    old.timing = timeRange(clipStart(old), clipEnd(old) + late);
 }
 
 /** Both speeds have rounded to frames what a group holds: what lies beside its place in the base by no more than that lies there. */

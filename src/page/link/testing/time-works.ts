@@ -440,16 +440,16 @@ export const times: Record<string, Kind> = {
       const ids = new Set([piece, ...sounds].map(({ id }) => id));
       // A film that begins with another second stays where it is.
       const isMoving = (other: Layer) => (edge === 'start' && ids.has(other.id)) || isBehind(other, piece);
-      const moveAll = () =>
+      const moveAll = (delta: number) =>
         copy.edit((project) => {
-          growProject(project, projectSeconds(project) + by);
+          growProject(project, projectSeconds(project) + delta);
           const moving = project.layers.filter(isMoving);
           applyShifts(
             project,
-            moving.map((other) => ({ clip: other, delta: by })),
+            moving.map((other) => ({ clip: other, delta })),
           );
         });
-      if (by > 0) moveAll();
+      if (by > 0) moveAll(by);
       copy.edit((project) => {
         if (isGone) return removeClips(project, ids);
         const moved = edge === 'start' && by > 0 ? time + by : time;
@@ -457,7 +457,11 @@ export const times: Record<string, Kind> = {
           ids.has(film.id) ? trimVideoClip(film, edge, moved, project.fps) : film,
         );
       }, FOLLOWING);
-      if (by < 0) moveAll();
+      if (by >= 0) return;
+      // It ends on a whole frame.
+      const now = isGone ? undefined : copy.span(clipOf(copy.film, piece.id));
+      const longer = now && microseconds(now.end - now.start - clipEnd(piece) + clipStart(piece));
+      moveAll(longer ?? by);
     },
     agent(copy, { clip, edge, to }, side) {
       const { piece, by } = trimmingAlong(copy, { clip, edge, to }, side);

@@ -28,6 +28,17 @@ const droppedTakes = [0, 4].flatMap((start) => {
 
 testMerges([
   {
+    name: 'a take that the agent puts into another one goes along where the person puts that first',
+    layers: [
+      { id: 'first', src: 'a.png', trackId: 'main', timing: { start: 0, end: 3 } },
+      { id: 'second', group: true, trackId: 'main', timing: { start: 3, end: 5 } },
+      { id: 'inner', groupId: 'second', src: 'a.png', timing: { start: 3, end: 5 } },
+      { id: 'third', src: 'a.png', trackId: 'main', timing: { start: 5, end: 9 } },
+    ],
+    local: [person('reorder', { clip: 'second', before: 'first' })],
+    remote: [agent('join', { clip: 'third', group: 'second' })],
+  },
+  {
     name: 'the first sound of the film stays there though the person puts it into a take that the agent has moved forwards',
     layers: droppedTakes,
     local: [person('join', { clip: 'film0-audio', group: 'take4' })],

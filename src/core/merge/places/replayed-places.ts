@@ -192,11 +192,11 @@ function tryPlan(
   if (other.layers.some((clip) => isGroup(clip) && clip.partOf && !old.has(familyOf(clip)))) return undefined;
   // The person's work comes first: what they have put into a group goes along with that, and what the other side has taken out of one did.
   const now = byId(other.layers);
-  const held = index === 1 ? old : now;
-  const homes = new Set([...held.values()].flatMap(({ groupId }) => groupId ?? []));
+  const homeOf = (id: string) => (index === 1 ? old.get(id)?.groupId : undefined) ?? now.get(id)?.groupId;
+  const homes = new Set([...old.keys(), ...now.keys()].flatMap((id) => homeOf(id) ?? []));
   const there = new Set(films[1].places.flatMap(({ id }) => (homes.has(id) ? id : [])));
   for (const place of there.size ? films[1].places : []) {
-    const home = held.get(place.id)?.groupId;
+    const home = homeOf(place.id);
     if (!home || !there.has(home)) continue;
     const isAlone = [released, own, slipped].some((ids) => ids.has(place.part));
     if (!isAlone) Object.assign(place, { home, hasLeft: !place.isGrouped });

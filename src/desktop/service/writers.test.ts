@@ -153,7 +153,8 @@ test.each(['folder', 'archive'])(
 
     let written = 0;
     let refused = 0;
-    async function writer(isEditor: boolean): Promise<void> {
+    /** `patience` is how likely it is that a writer goes on with an old copy. */
+    async function writer(isEditor: boolean, patience = 0.2): Promise<void> {
       let { project, revision } = await service.read();
       for (let step = 0; step < STEPS; step++) {
         const before = project as Film;
@@ -179,7 +180,8 @@ test.each(['folder', 'archive'])(
         // Some go on with what they have; the service merges that.
         if (answer.status === 204 && random.chance(0.3)) {
           [project, revision] = [proposal, answer.headers.get('x-vimbrel-wait-revision')!];
-        } else if (random.chance(0.8) || answer.status >= 400) ({ project, revision } = await service.read());
+        } else if (!random.chance(patience) || answer.status >= 400)
+          ({ project, revision } = await service.read());
       }
     }
 
@@ -218,7 +220,7 @@ test.each(['folder', 'archive'])(
       }
     }
 
-    await Promise.all([writer(true), writer(false), writer(false), writer(false)]);
+    await Promise.all([writer(true), writer(false), writer(false), writer(false, 0.9)]);
     expect(written).toBeGreaterThan(STEPS);
     expect(commits.length).toBe(written + 1);
     expect(refused).toBeLessThan(written / 4);

@@ -298,7 +298,10 @@ function sharePaces(sides: Sides): void {
   }
   for (const clips of together([...rates.keys()])) {
     const [old, { layers }] = [clips.map(timedCopy), base];
-    for (const clip of clips) playInPlace(base, clip.id, rates.get(clip)!);
+    for (const clip of clips) {
+      playInPlace(base, clip.id, rates.get(clip)!);
+      endAlike(sides, clip.id);
+    }
     const late = clipEnd(byId(base.layers).get(old[0]!.id)!) - clipEnd(old[0]!);
     const { shifts } = followingEnds(sides, old, late);
     const shifted = new Set(shifts.map(({ clip }) => clip));
@@ -319,6 +322,29 @@ function playInPlace(project: Project, id: string, speed: number): void {
   const alone = { ...project, layers: project.layers.filter((clip) => clip.id === id) };
   changeVideo(alone, id, { speed });
   project.layers = project.layers.map((clip) => (clip.id === id ? alone.layers[0]! : clip));
+}
+
+/**
+ * The editor ends a film of another speed on a whole frame, and agents write just when it ends. In all copies it ends alike, with what follows it:
+ * else that would have moved for its own sake.
+ */
+function endAlike(sides: Sides, id: string): void {
+  const [base, ...edited] = sides;
+  const [length, mine, theirs] = clipsById(sides).map((clips) => lengthOf(clips.get(id)!));
+  if (isSameDelta(mine!, theirs!)) return;
+  for (const side of edited) {
+    const film = byId(side.layers).get(id)!;
+    const [delta, end] = [length! - lengthOf(film), clipEnd(film)];
+    if (!delta || Math.abs(delta) > 1 / base.fps) continue;
+    const later = outside(side).filter(
+      (clip) => clipTrackId(clip) === clipTrackId(film) && clipStart(clip) > end - SAME_TIME,
+    );
+    film.timing = timeRange(clipStart(film), end + delta);
+    shiftClips(
+      side,
+      later.map((clip) => ({ clip, delta })),
+    );
+  }
 }
 
 function shareTrims(sides: Sides): void {

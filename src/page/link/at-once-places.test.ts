@@ -2082,6 +2082,27 @@ testMerges([
     ],
   },
   {
+    name: 'what follows pauses with its sounds for the agent’s still though both have made a later take faster, and the agent without its sound',
+    layers: takes.slice(0, 3),
+    local: [person('speed', { clip: 'take1', speed: 2 })],
+    remote: [
+      agent('speed', { clip: 'take1', speed: 2 }),
+      agent('freeze', { clip: 'take0', at: 11.333333, duration: 1, id: 'hold' }),
+    ],
+  },
+  {
+    name: 'what follows pauses with its sounds for the agent’s still though the take before that, which both have made faster, ends between two frames',
+    layers: [
+      { ...takes[0]!, timing: { start: 1, end: 4 }, video: { start: 11, end: 14 } },
+      ...takes.slice(1, 3),
+    ],
+    local: [person('speed', { clip: 'take0', speed: 4 })],
+    remote: [
+      agent('speed', { clip: 'take0', speed: 4 }),
+      agent('freeze', { clip: 'take1', at: 21.333333, duration: 1, id: 'hold' }),
+    ],
+  },
+  {
     name: 'a sound begins with its film though both have made the take before that slower, and the agent lets the film begin later',
     layers: takes.slice(0, 3),
     local: [person('speed', { clip: 'take0', speed: 0.5 })],

@@ -4,6 +4,7 @@
  * the one that both have begun with. What is left to be merged is what the other side has done.
  */
 import { clipStart, clipsByTrack, clipTrackId } from '../../clips/clips.ts';
+import { contentRate } from '../../clips/content.ts';
 import { clipsByGroup, groupDepth, isGroup } from '../../document/group-model.ts';
 import { nameBefore } from '../../edits/part-names.ts';
 import { shiftClips } from '../../edits/ripple.ts';
@@ -11,9 +12,11 @@ import type { Layer, Project } from '../../records/project.ts';
 import { familyOf } from '../cuts/cuts-since.ts';
 import { movedTo } from '../given-times.ts';
 import { keepReach } from '../groups/group-reaches.ts';
-import { deltaOf, isSameDelta, timesIn } from '../joined-times.ts';
+import { deltaOf, isSameDelta, isUnmoved, timesIn } from '../joined-times.ts';
 import { byId, clipsById, type Sides } from '../sides.ts';
+import { pairsIn } from '../sounds-in-step.ts';
 import { copyOf, Film, filmOf, type Place, SLACK, shiftPlace } from './film-places.ts';
+import { contentEdges } from './followed-ends.ts';
 import { type Films, redoMost } from './place-edits.ts';
 import { type Plan, plansOf } from './place-plans.ts';
 import { isAsBefore } from './told-places.ts';
@@ -38,6 +41,8 @@ const unsureOf = ({ plain, sounds, moved }: Plan) => plain.length + (moved.size 
  */
 const bySureness = (a: Plan, b: Plan) => (Math.abs(a.cost - b.cost) < 5 ? 0 : a.cost - b.cost);
 
+type Known = Plan & Pick<Replayed, 'index'>;
+
 /** Tells which side's places all copies have then, but for what the other side has done. */
 export function replayPlaces(sides: Sides): Replayed | undefined {
   const [base, ...others] = sides;
@@ -51,12 +56,15 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
       ...plan,
     })),
   );
+  const isFinishing = others.map((side) => hasOnlyFinished(base, side));
+  const isLast = (plan: Known, other: Known) => isFinishing[plan.index - 1]! && !other.moved.size;
   // Where one side has moved nothing, its clips go along with the rest. The fewer new ones there are, the surer it is. What was put before a
   // clip finds that wherever it lies by now. Of two sides that have done so, the one without sounds has rather put in an intro.
   const plans = known
     .filter((some) => some.length)
     .sort(
       ([a], [b]) =>
+        Number(isLast(a!, b!)) - Number(isLast(b!, a!)) ||
         Number(a!.isIdle) - Number(b!.isIdle) ||
         bySureness(a!, b!) ||
         unsureOf(a!) - unsureOf(b!) ||
@@ -138,6 +146,27 @@ function deltasOfGone(
     }
   }
   return deltas;
+}
+
+/**
+ * Whether one side has only done to sounds what both have done to their films, or to films what both have done to their sounds: what else the other
+ * side has done comes after that, and finds them in step.
+ */
+function hasOnlyFinished(base: Project, side: Project): boolean {
+  const before = byId(base.layers);
+  const playsOtherwise = (clip: Layer) => {
+    const old = before.get(clip.id);
+    if (!old || isUnmoved(old, clip)) return !old;
+    const [was, is] = [old, clip].map((one) => [contentRate(one), ...contentEdges(one)]);
+    return was!.some((value, index) => !isSameDelta(value, is![index]!));
+  };
+  const changed = new Set(side.layers.filter(playsOtherwise));
+  if (!changed.size) return false;
+  const finished = pairsIn(side).flatMap(({ film, sound }) =>
+    changed.has(film) === changed.has(sound) ? [] : [film, sound],
+  );
+  const known = new Set(finished.filter(({ id }) => before.has(id)));
+  return [...changed].every((clip) => known.has(clip));
 }
 
 /** Whether one side has deleted nothing. Where the other one has moved nothing, that has to do nothing again. */

@@ -17,7 +17,7 @@ import { kinds, run } from './testing/works.ts';
  * one instead of up to three. With `BEFORE=2` up to two were made in the film before both opened it. `FORM=live` merges all documents in
  * that form (`testing/forms.ts`).
  */
-const { RUNS = 30, SEED = 120, EDITS = 3, BEFORE = 0, KINDS, FORM } = process.env;
+const { RUNS = 30, SEED = 170, EDITS = 3, BEFORE = 0, KINDS, FORM } = process.env;
 const NAMES = KINDS?.split(',') ?? Object.keys(kinds);
 for (const name of NAMES) if (!kinds[name]) throw new Error(`There are no edits of the kind ${name}`);
 

@@ -128,6 +128,22 @@ export const clips: Record<string, Kind> = {
       if (!isFree && hidden.visible === false) copy.patch({ op: 'set', track: id, value: hidden });
     },
   },
+  /** A lamp, or an area that stays sharp. */
+  newLight: {
+    plan(_, random) {
+      const start = onGrid(random.next() * 4);
+      const light = random.pick([
+        { lamp: { kind: 'glow' } },
+        { focus: { preset: 'blur', blurMode: 'focus' } },
+      ]);
+      return { id: random.id('light'), light, start, end: start + 2 };
+    },
+    person(copy, { id, light, start, end }) {
+      copy.edit((project) => ownTrack(project, picture(id, start, end, { trackId: id, ...light })));
+    },
+    agent: (copy, { id, light, start, end }) =>
+      copy.patch({ op: 'add', clip: { id, ...light, timing: { start, end } } }),
+  },
   newMember: {
     plan(copy, random) {
       const group = anyClip(copy, random, isGroup);

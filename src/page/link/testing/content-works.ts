@@ -178,6 +178,45 @@ export const contents: Record<string, Kind> = {
       copy.noteName(whole.id, id, side === 'local' ? 'remote' : 'local');
     },
   },
+  /** As who writes a document anew, and uses the name of a clip that is gone for another one. */
+  reuseId: {
+    plan(copy, random) {
+      const start = 8 + random.integer(4);
+      return {
+        clip: anyClip(copy, random, (one) => !isGroup(one) && !one.groupId).id,
+        start,
+        end: start + 2,
+      };
+    },
+    agent(copy, { clip, start, end }, side) {
+      const { id } = copy.whole(clip, side);
+      copy.patch({ op: 'remove', clip: id, cascade: true });
+      copy.patch({ op: 'add', clip: { id, src: 'b.png', timing: { start, end }, trackId: `${id}-again` } });
+      copy.noteApart(id);
+    },
+  },
+  /** A part of a picture takes the place of that, where it was seen. */
+  crop: {
+    plan: (copy, random) => ({
+      clip: anyClip(copy, random, (one) => showsMedia(one) && !one.video).id,
+      share: random.pick([0.25, 0.5]),
+    }),
+    person(copy, { clip, share }, side) {
+      const ids = copy.pieces(clip, side).map(({ id }) => id);
+      copy.edit((project) => {
+        for (const id of ids) {
+          const picture = clipOf(project, id);
+          const { width, height } = picture.dimensions;
+          const { x, scale } = picture.placement;
+          Object.assign(picture, {
+            src: `data:image/png;base64,CCC${4 * share}`,
+            dimensions: { width: width * share, height: height * share },
+            placement: { ...picture.placement, x: x + 40, scale: scale * share },
+          });
+        }
+      });
+    },
+  },
   /** Puts a copy right behind a clip. */
   duplicate: {
     plan(copy, random) {

@@ -2,7 +2,7 @@ import { canvasConfig } from '#core/clips/canvas.ts';
 import { clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { isGroup } from '#core/document/group-model.ts';
-import { addMarker } from '#core/document/markers.ts';
+import { addMarker, editMarker, removeMarker } from '#core/document/markers.ts';
 import type { RandomSource } from '#core/document/testing.ts';
 import { reorderTrackDefinitions } from '#core/document/track-order.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
@@ -11,7 +11,7 @@ import { reframeProject } from '#core/edits/resize-canvas.ts';
 import { shiftClip } from '#core/edits/ripple.ts';
 import { addScene, editScene, removeScene, setSceneMembership } from '#core/edits/scenes/scene-edit.ts';
 import { soundId } from '#core/edits/split-sound.ts';
-import { setTransition } from '#core/edits/transition-edit.ts';
+import { clearTransition, setTransition } from '#core/edits/transition-edit.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';
 import { anyClip, clipOf, hiddenLike, isNamed, type Kind, need, onGrid, type Work } from './work-parts.ts';
@@ -119,6 +119,26 @@ export const structure: Record<string, Kind> = {
       });
     },
   },
+  /** Another look of a transition, or none. */
+  changeTransition: {
+    plan(copy, random) {
+      const { id, transitionIn } = anyClip(copy, random, (clip) => clip.transitionIn);
+      return { clip: id, from: transitionIn!.from, type: random.pick(['push-left', 'slide-left', null]) };
+    },
+    person(copy, { clip, type }, side) {
+      const { id } = copy.pieces(clip, side)[0]!;
+      copy.edit((project) => {
+        const { transitionIn } = clipOf(project, id);
+        if (type) need(transitionIn).type = type;
+        else clearTransition(project, id);
+      });
+    },
+    agent(copy, { clip, type }, side) {
+      const { id, transitionIn } = copy.pieces(clip, side)[0]!;
+      const change = type ? { from: need(transitionIn).from, type } : { clear: true };
+      copy.patch({ op: 'transition', to: id, ...change });
+    },
+  },
 };
 
 /** Clips go into a group with their tracks. Those on which others lie stay with them. */
@@ -195,6 +215,19 @@ export const rest: Record<string, Kind> = {
     plan: (_, random) => ({ time: onGrid(random.next() * 6) }),
     person: (copy, { time }) => copy.edit((project) => void addMarker(project, { time })),
     agent: (copy, { time }) => copy.patch({ op: 'add', marker: { time } }),
+  },
+  /** Moves a marker, or deletes it. */
+  changeMarker: {
+    plan: ({ film }, random) => ({
+      marker: need(random.pick(film.markers ?? [])).id,
+      time: random.pick([null, onGrid(random.next() * 6)]),
+    }),
+    person: (copy, { marker, time }) =>
+      copy.edit((project) =>
+        time === null ? removeMarker(project, marker) : editMarker(project, marker, { time }),
+      ),
+    agent: (copy, { marker, time }) =>
+      copy.patch(time === null ? { op: 'remove', marker } : { op: 'set', marker, value: { time } }),
   },
   scene: {
     plan(_, random) {

@@ -10,6 +10,9 @@ import type { Layer, Project } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';
 import { anyClip, clipOf, isNamed, type Kind, onGrid, STEP, type Work } from './work-parts.ts';
 
+/** What is seen of a picture, in shares of that. */
+const OVAL = { shape: 'ellipse', x: 0, y: 0.1, width: 0.5, height: 0.8 };
+
 export const fields: Record<string, Kind> = {
   place: {
     plan(copy, random) {
@@ -56,7 +59,8 @@ export const fields: Record<string, Kind> = {
         { blend: random.pick(['multiply', 'screen']) },
         { visible: false },
         ...(clip.text ? [{ text: { color: random.pick(['#ff0000', '#00ff00']) } }] : []),
-        ...(clip.video ? [{ video: { volume: random.integer(10) / 10 } }] : []),
+        ...(clip.video ? [{ video: { volume: random.integer(10) / 10 } }, { video: { muted: true } }] : []),
+        ...(isAudioSource(clip.src) ? [] : [{ mask: { ...OVAL, x: random.integer(5) / 10 } }]),
       ]);
       return { clip: clip.id, value };
     },

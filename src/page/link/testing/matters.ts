@@ -28,6 +28,8 @@ export function isSameMatter({ film: { layers } }: Copy, parts: readonly Layer[]
 /** What loops can't be cut, no effect changed that is gone, and a sound fades where something was cut out of it. */
 const MATTERS: Readonly<Record<string, string>> = {
   loop: 'cut',
+  crop: 'replace',
+  changeTransition: 'transition',
   fade: 'cutOut',
   removeEffect: 'changeEffect',
   moveSome: 'move',

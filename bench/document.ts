@@ -5,11 +5,13 @@ import { expandAgentProject, textsToDraw } from '#core/agent/agent-project.ts';
 import { playingFile } from '#core/agent/clip-media.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { mergeProject } from '#core/document/project-merge.ts';
-import { splitVideoClip } from '#core/edits/clip-cuts.ts';
+import { splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
 import { copyClips, pasteClips } from '#core/edits/clipboard.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
+import { setGroupSpeed } from '#core/edits/groups/group-timing.ts';
 import { keepParts } from '#core/edits/kept-parts.ts';
+import { reframeProject } from '#core/edits/resize-canvas.ts';
 import { applyShifts, insertHold, shiftClip } from '#core/edits/ripple.ts';
 import { transact } from '#core/edits/transaction.ts';
 import { refuseWebAddresses } from '#core/files/saved-document.ts';
@@ -180,13 +182,44 @@ function recording(): Project {
   });
 }
 
-/** Cuts one of four seconds out of it. */
-const cutPauses: Edit = (copy) => {
-  const kept = Array.from({ length: copy.layers[0]!.timing!.end! / 4 }, (_, part) => {
-    return [part * 4, part * 4 + 3] as const;
-  });
-  keepParts(copy, 'film', kept, { pack: true, partners: ['sound'] });
+/** Cuts a second out of it in each of so many. */
+const cutSeconds =
+  (every: number, first = every - 1): Edit =>
+  (copy) => {
+    const count = TALK_SECONDS / every;
+    const starts = Array.from({ length: count + 1 }, (_, part) =>
+      part ? part * every - every + first + 1 : 0,
+    );
+    const kept = starts.map((start, part) => [start, Math.min(part * every + first, TALK_SECONDS)] as const);
+    keepParts(
+      copy,
+      'film',
+      kept.filter(([start, end]) => start < end),
+      { pack: true, partners: ['sound'] },
+    );
+  };
+const cutPauses = cutSeconds(4);
+
+const trimTalk: Edit = (copy) => {
+  copy.layers = copy.layers.map((clip) => trimVideoClip(clip, 'end', clip.timing!.end! - 60, copy.fps));
 };
+
+const retimeAll: Edit = ({ layers }) => {
+  for (const [index, { timing }] of layers.entries()) {
+    timing!.start += (index % 3) / 10;
+    timing!.end! += (index % 2) / 10;
+  }
+};
+
+/** One edit after the other. */
+const both =
+  (first: Edit, next: Edit): Edit =>
+  (copy) => {
+    first(copy);
+    next(copy);
+  };
+
+const changeRate: Edit = (copy) => Object.assign(copy, reframeProject(copy, { ...copy, fps: 60 }).project);
 
 const dimensions = { width: 1024, height: 576 };
 const still = { src: 'data:image/png;base64,AAAA', dimensions };
@@ -201,12 +234,13 @@ function open(text: string): Project {
   return completeProject(expandAgentProject(document, { media, texts }));
 }
 
-/** What an agent's apply waits for, beside what a person waits for who opens what the agent has written. */
+/** What an agent's apply waits for, beside what a person waits for who opens the project: as the agent has written it, or as it is then. */
 async function mergeBesideOpening(name: string, project: Project, sides: readonly [Edit, Edit]) {
   const begun = open(JSON.stringify(withoutDrawn(project)));
   const [mine, theirs] = sides.map((edit) => edited(begun, edit)) as [Project, Project];
   const [base, local, remote] = [begun, mine, theirs].map(mergedForm);
-  const text = JSON.stringify(withoutDrawn(theirs));
+  const merged = mergeDocuments(base, local, remote).project as Project;
+  const text = JSON.stringify(withoutDrawn(merged.layers.length > theirs.layers.length ? merged : theirs));
   const measured = await measureByTurns(
     {
       [`${name}: opening`]: async () => mergedForm(open(text)),
@@ -246,4 +280,25 @@ await mergeBesideOpening('1000 parts with their sounds, stills', parts, [holdSom
 await mergeBesideOpening('groups of 200 clips, work of both in them', inGroups(captions(2000), 200), [
   moveLast(1),
   moveLast(2),
+]);
+await mergeBesideOpening('a talk is trimmed, and loses 1000 pauses', recording(), [trimTalk, cutPauses]);
+await mergeBesideOpening('a talk loses 500 pauses on each side', recording(), [
+  cutSeconds(8, 3),
+  cutSeconds(8),
+]);
+await mergeBesideOpening('a talk gets faster with an intro, and loses 500 pauses', inGroups(recording()), [
+  both((copy) => setGroupSpeed(copy, 'group-0', 1.25), putIntro),
+  cutSeconds(8),
+]);
+await mergeBesideOpening('1000 captions get other times, and another frame rate', captions(1000), [
+  changeRate,
+  retimeAll,
+]);
+await mergeBesideOpening('1000 pauses come back to a talk that has an intro by now', parts, [
+  (copy) => Object.assign(copy, recording()),
+  both(lookAnew, putIntro),
+]);
+await mergeBesideOpening('a talk loses the same 1000 pauses on both sides', recording(), [
+  cutPauses,
+  cutPauses,
 ]);

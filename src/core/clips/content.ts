@@ -43,7 +43,7 @@ export function contentStart(clip: Layer): number {
 }
 
 /** The second of its file that a film or sound plays at a time. */
-export function secondAt({ timing, video }: Layer, time: number): number {
+export function secondAt({ timing, video }: Pick<Layer, 'timing' | 'video'>, time: number): number {
   const { start, end, speed, reverse } = video!;
   const passed = (time - (timing?.start ?? 0)) * speed;
   return reverse ? end - passed : start + passed;

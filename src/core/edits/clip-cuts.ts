@@ -143,7 +143,8 @@ export function cutClip(clip: Layer, cut: number, id: string): [Layer, Layer] {
     timing: timeRange(start, cut),
     effect: { ...clip.effect, endAnimation: 'none', endFade: false },
   };
-  const right = withName({ ...clone(clip), id }, derivedName(clip, 'part2'));
+  const right = withName(clone(clip), derivedName(clip, 'part2'));
+  right.id = id;
   right.timing = timeRange(cut, end);
   right.partOf = partAt(clip, contentStart(clip) + (cut - start) * contentRate(clip));
   right.effect = { ...right.effect, startAnimation: 'none', startFade: false } satisfies Effect;
@@ -153,7 +154,7 @@ export function cutClip(clip: Layer, cut: number, id: string): [Layer, Layer] {
 
   const offset = cut - start;
   const length = soundSeconds(video, end - start);
-  const sourceCut = secondAt({ ...clip, video }, cut);
+  const sourceCut = secondAt({ timing: clip.timing, video }, cut);
   if (sourceCut >= video.end || sourceCut <= video.start) {
     throw new Error(t('실제 영상이 재생되는 구간에서 분할하세요.'));
   }

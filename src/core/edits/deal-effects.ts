@@ -98,7 +98,7 @@ export function dealEffects(
   };
 
   const own = clip.effects;
-  if (own) for (const part of parts) part.clip.effects = deal(own, part, own);
+  if (own) for (const part of parts) part.clip.effects = own.length ? deal(own, part, own) : [];
   for (const lane of (project.tracks ?? []).flatMap((track) => track.effectTracks ?? [])) {
     const { effects } = lane;
     const place = effects.findIndex(({ clipId }) => clipId === clip.id);

@@ -15,8 +15,10 @@ const FOREVER = Number.POSITIVE_INFINITY;
 
 /** Takes such ranges away from a clip. */
 export function dropIdleHolds(project: Pick<Project, 'tracks'>, clip: Layer, fps: number): void {
+  const all = effectsForLayer(clip, project.tracks);
+  if (!all?.length) return;
   const framesOf = (range: EffectSegment) => motionFrames(range, FOREVER, fps);
-  let ranges = (effectsForLayer(clip, project.tracks) ?? []).filter(({ enabled }) => enabled !== false);
+  let ranges = all.filter(({ enabled }) => enabled !== false);
   const idle = new Set<EffectSegment>();
   const left = ranges.filter(({ motion }) => (motion?.until ?? 1) <= 0);
   for (const range of left.sort((a, b) => framesOf(a).first - framesOf(b).first)) {

@@ -42,3 +42,13 @@ export function countBelow(sorted: readonly number[], limit: number): number {
   }
   return low;
 }
+
+/** Finds records by a time of theirs, whose sums have rounding errors: they come in the order of those times. */
+export function indexByTime<Item>(
+  items: readonly Item[],
+  timeOf: (item: Item) => number,
+): (time: number, slack: number) => Item[] {
+  const sorted = items.toSorted((a, b) => timeOf(a) - timeOf(b));
+  const times = sorted.map(timeOf);
+  return (time, slack) => sorted.slice(countBelow(times, time - slack), countBelow(times, time + slack));
+}

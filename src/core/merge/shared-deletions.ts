@@ -246,54 +246,68 @@ function heldBy(id: string, { project, clips }: Copy): Layer[] {
  */
 export function partsInTwins([base, ...sides]: Sides): string[] {
   return bothWays(sides).flatMap(([side, other]) => {
-    const [own, left] = clipsById([side, other]);
+    const [before, own, left] = clipsById([base, side, other]);
     const gone = base.layers.flatMap(({ id }) => (left.has(id) ? [] : (own.get(id) ?? [])));
-    const families = listsBy(gone.length ? side.layers : [], familyOf);
-    // A long recording may have a thousand parts.
-    const copies = [base, side].map((project) => ({ project, clips: byId(project.layers) }));
-    const works = new Map<Layer, readonly string[]>();
+    if (!gone.length) return [];
+    const copies = [
+      { project: base, clips: before },
+      { project: side, clips: own },
+    ];
+    // A long recording may have a thousand parts: of most, when they have moved tells enough.
+    const movesOf = (clip: Layer) => (isFaster(before, clip) ? '' : movesSince(before, clip));
+    const twins = side.layers.filter(({ id }) => left.has(id));
+    const families = listsBy(twins, familyOf);
+    const alike = listsBy(twins, (clip) => `${familyOf(clip)} ${movesOf(clip)}`);
+    const works = new Map<Layer, ReadonlySet<string>>();
     const workOf = (clip: Layer) => {
       if (!works.has(clip)) works.set(clip, workOn(clip, copies));
       return works.get(clip)!;
     };
     return gone.flatMap((part) => {
+      const [family, moves] = [familyOf(part), movesOf(part)];
       // A part may have been put into another one.
       const around = groupAncestors(side, part);
-      const isTwin = (clip: Layer) => clip !== part && left.has(clip.id) && !around.includes(clip);
-      const twins = families.get(familyOf(part))!.filter(isTwin);
-      const work = twins.length ? workOf(part) : [];
-      const isInTwin = twins.some((twin) => {
-        const same = new Set(workOf(twin));
-        return work.every((one) => same.has(one));
-      });
-      return isInTwin ? [part.id] : [];
+      const isInTwin = (twin: Layer) =>
+        !around.includes(twin) && [...workOf(part)].every((one) => workOf(twin).has(one));
+      const found = moves ? alike.get(`${family} ${moves}`) : families.get(family);
+      return found?.some(isInTwin) ? [part.id] : [];
     });
   });
 }
 
+/** At another speed each part gets shorter by another time, and moves with those before it. */
+function isFaster(before: ReadonlyMap<string, Layer>, clip: Layer): boolean {
+  const was = before.get(clip.id);
+  return was !== undefined && speedOf(was) !== speedOf(clip);
+}
+
+/** How far the edges of a clip have moved. */
+function movesSince(before: ReadonlyMap<string, Layer>, clip: Layer): string {
+  const [old, now] = [before.get(clip.id) ?? clip, clip].map(({ timing }) => [
+    timing?.start ?? 0,
+    timing?.end ?? 0,
+  ]);
+  const deltas = now!.map((time, edge) => microseconds(time - old![edge]!));
+  return deltas.some(Boolean) ? deltas.join() : '';
+}
+
 /** What one side has changed in a part and in all that it holds, as texts to compare with what it has changed in another part. */
-function workOn(part: Layer, [base, side]: readonly Copy[]): string[] {
+function workOn(part: Layer, [base, side]: readonly Copy[]): ReadonlySet<string> {
   const before = base!.clips;
-  const was = before.get(part.id);
-  // At another speed each part gets shorter by another time, and moves with those before it.
-  const isFaster = was !== undefined && speedOf(was) !== speedOf(part);
+  const isPaced = isFaster(before, part);
   const lookIn = (copy: Copy) => {
     const whole = copy.clips.get(part.id);
     return Object.fromEntries(
       [...(whole ? [whole] : []), ...heldBy(part.id, copy)].map((clip) => {
-        const { id: _, trackId: __, groupId: ___, partOf: ____, effects = [], ...look } = clip;
-        const { timing: _____, groupOrigin: ______, ...rest } = look;
-        const old = before.get(clip.id);
-        const moved =
-          old && !isFaster && [old, clip].map(({ timing }) => [timing?.start ?? 0, timing?.end ?? 0]);
-        const deltas = moved && moved[0]!.map((time, edge) => microseconds(moved[1]![edge]! - time));
+        const { id, timing, trackId, groupId, groupOrigin, partOf, effects = [], ...look } = clip;
+        const moves = clip !== whole && !isPaced && movesSince(before, clip);
         const ranges = effects.map(({ id, effect, enabled }) => [nameBefore(id), { effect, enabled }]);
-        const name = clip === whole ? '' : nameBefore(clip.id);
-        return [name, { ...rest, deltas, effects: Object.fromEntries(ranges) }];
+        const name = clip === whole ? '' : nameBefore(id);
+        return [name, Object.assign(look, { moves, effects: Object.fromEntries(ranges) })];
       }),
     );
   };
-  return differences(lookIn(base!), lookIn(side!)).map((difference) => JSON.stringify(difference));
+  return new Set(differences(lookIn(base!), lookIn(side!)).map((difference) => JSON.stringify(difference)));
 }
 
 /** Gives clips back to the side that deleted them, as they were, with what they held and their tracks. */

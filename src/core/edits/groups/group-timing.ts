@@ -24,6 +24,7 @@ import { scaledKeys } from '../../effects/motion/moment.ts';
 import type { EffectSegment, MotionWindow } from '../../records/effects.ts';
 import type { Layer, Project, VideoSettings } from '../../records/project.ts';
 import { movedCurves, movedKey } from '../cut-curves.ts';
+import { indexByTime } from '../occupied-time.ts';
 import { shiftClips } from '../ripple.ts';
 import { transact } from '../transaction.ts';
 
@@ -206,8 +207,9 @@ function findCuts(clips: readonly Layer[]): Cuts {
   const cuts: Cuts = { first: new Map(), followed: new Set() };
   const isPlaying = ({ video }: Layer) => video && video.freeze === undefined;
   const films = clips.filter(isPlaying).sort((a, b) => clipStart(a) - clipStart(b));
+  const endingAt = indexByTime(films, (clip) => clipEnd(clip));
   for (const clip of films) {
-    const before = films.find((other) => playsOn(other, clip));
+    const before = endingAt(clipStart(clip), 2 * SAME_TIME).find((other) => playsOn(other, clip));
     cuts.first.set(clip, (before && cuts.first.get(before)) ?? clip);
     if (before) cuts.followed.add(before);
   }

@@ -1,9 +1,11 @@
 /** What one side has cut since the base. */
 import { listsBy } from '../../base/lists-by.ts';
 import { clipContent, contentStart } from '../../clips/content.ts';
+import { indexed, withProjectIndex } from '../../clips/project-index.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../../clips/time-span.ts';
 import { isGroup } from '../../document/group-model.ts';
 import { projectEqual } from '../../document/project-merge.ts';
+import { countBelow, type OccupiedTime, occupiedTime } from '../../edits/occupied-time.ts';
 import { partName } from '../../edits/part-names.ts';
 import type { NameFields } from '../../records/names.ts';
 import type { Layer, Project, VideoSettings } from '../../records/project.ts';
@@ -64,13 +66,13 @@ export function cutsSince(base: Project, side: Project): Cut[] {
     );
   const held = parts.some(isHeld) ? [base, side].flatMap(({ layers }) => layers.filter(isHeld)) : [];
   const stills = parts.filter((clip) => isHeld(clip) && !isOfStill(clip));
-  const old = listsBy(base.layers, familyOf);
+  const seconds = projectSeconds(base);
   const pieceAt = (whole: string, from: number) =>
-    old.get(whole)?.find((clip) => {
-      const { start, end } = clipContent(clip, projectSeconds(base));
+    partsAt(base, whole, from).find((clip) => {
+      const { start, end } = clipContent(clip, seconds);
       return start < from - SAME_TIME && end > from + SAME_TIME;
     })?.id;
-  return parts.flatMap((clip): Cut[] => {
+  const cutsTo = (clip: Layer): Cut[] => {
     const { clip: whole, from } = clip.partOf!;
     const first = now.get(whole) ?? clip;
     const seconds = projectSeconds(side);
@@ -117,7 +119,8 @@ export function cutsSince(base: Project, side: Project): Cut[] {
         ...paused,
       },
     ];
-  });
+  };
+  return withProjectIndex(() => parts.flatMap(cutsTo));
 }
 
 /** Notes what doesn't pause on the other side. */
@@ -195,6 +198,39 @@ export const familyOf = ({ id, partOf }: Layer): string => partOf?.clip ?? id;
 /** A clip with all that was cut off it. */
 export const partsOf = ({ layers }: Project, whole: string): Layer[] =>
   layers.filter((clip) => familyOf(clip) === whole);
+
+/**
+ * Those of its parts that show a moment of its content, or begin or end there. A talk may have a thousand: in an indexing pass nobody looks
+ * through them for each.
+ */
+export function partsAt(project: Project, whole: string, moment: number): Layer[] {
+  const { layers } = project;
+  const rows = indexed(layers, 'rowsByContent', () => new Map<string, ContentRow>()) ?? new Map();
+  if (!rows.has(whole)) {
+    const families = indexed(layers, 'families', familiesIn) ?? familiesIn(layers);
+    rows.set(whole, contentRow(families.get(whole) ?? [], projectSeconds(project)));
+  }
+  const { parts, starts, reach }: ContentRow = rows.get(whole)!;
+  const found: ContentRow['parts'][number][] = [];
+  for (let next = countBelow(starts, moment + SLACK); next && reach[next - 1]! > moment - SLACK; next--)
+    if (parts[next - 1]!.end > moment - SLACK) found.push(parts[next - 1]!);
+  return found.sort((a, b) => a.place - b.place).map(({ clip }) => clip);
+}
+
+/** The parts of a clip in the order of their content. */
+interface ContentRow extends OccupiedTime {
+  parts: readonly (Span & { clip: Layer; place: number })[];
+}
+
+const SLACK = 2 * SAME_TIME;
+
+const familiesIn = (layers: readonly Layer[]) => listsBy(layers, familyOf);
+
+function contentRow(family: readonly Layer[], seconds: number): ContentRow {
+  const parts = family.map((clip, place) => ({ clip, place, ...clipContent(clip, seconds) }));
+  parts.sort((a, b) => a.start - b.start);
+  return { parts, ...occupiedTime(parts) };
+}
 
 /** Whether a clip is the still of a film. */
 export const isHeld = ({ video }: Layer) => video?.freeze !== undefined;

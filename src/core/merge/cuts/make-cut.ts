@@ -2,6 +2,7 @@
 import { listsBy } from '../../base/lists-by.ts';
 import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
 import { clipContent, contentStart, partAt } from '../../clips/content.ts';
+import { withProjectIndex } from '../../clips/project-index.ts';
 import { frameTime, projectSeconds, SAME_TIME, timeRange } from '../../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../../document/group-model.ts';
 import { cutClip } from '../../edits/clip-cuts.ts';
@@ -15,33 +16,18 @@ import { cutWithStill, shiftClip, shiftClips } from '../../edits/ripple.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { seamsOf } from '../groups/group-lengths.ts';
 import { lanesOf, timedCopy } from '../sides.ts';
-import { type Cut, familyOf, isHeld, partsOf } from './cuts-since.ts';
+import { type Cut, familyOf, isHeld, partsAt, partsOf } from './cuts-since.ts';
 
 /** Returns those that have to wait for others. */
 export function makeCuts(project: Project, cuts: readonly Cut[], trimmed: Set<string>): Cut[] {
-  const made = new Set<Cut>();
-  const parted = new Map<Layer, Layer[]>();
-  // Somebody may have cut a thousand pauses out of a film: nobody looks through all its parts for each.
-  for (const [clip, own] of plainCuts(project, cuts)) {
-    const alone = { ...project, layers: [clip] };
-    const parts = new Map<string, Layer[]>();
-    for (const cut of own) {
-      made.add(cut);
-      if (parts.has(cut.part)) continue;
-      makeCut(alone, cut, trimmed);
-      parts.set(cut.part, alone.layers.splice(1));
-    }
-    parted.set(clip, [...alone.layers, ...[...parts.values()].reverse().flat()]);
-  }
-  if (parted.size) project.layers = project.layers.flatMap((clip) => parted.get(clip) ?? clip);
-  return cuts.filter((cut) => !made.has(cut) && !makeCut(project, cut, trimmed));
+  const plain = new Set(plainCuts(project, cuts));
+  if (plain.size) cutByPieces(project, [...plain], trimmed);
+  return cuts.filter((cut) => !plain.has(cut) && !makeCut(project, cut, trimmed));
 }
 
-/** Those that change nothing but a whole clip, which lies in no group, by that clip. */
-function plainCuts({ layers }: Project, cuts: readonly Cut[]): Map<Layer, Cut[]> {
-  const plain = new Map<Layer, Cut[]>();
-  if (!cuts.length) return plain;
-  const ids = new Set(layers.map(({ id }) => id));
+/** Those that change nothing but the part of a clip in which they lie. */
+function plainCuts({ layers }: Project, cuts: readonly Cut[]): Cut[] {
+  if (!cuts.length) return [];
   const families = listsBy(layers, familyOf);
   /** What takes over from another clip, or follows its outline, with that. */
   const bound = new Set(
@@ -50,14 +36,57 @@ function plainCuts({ layers }: Project, cuts: readonly Cut[]): Map<Layer, Cut[]>
       ...(followContour ? [followContour.sourceId] : []),
     ]),
   );
-  const isPlain = ({ part, still, pause, freeze, isGroup }: Cut) =>
-    !still && !pause && freeze === undefined && !isGroup && !ids.has(part);
-  for (const [whole, own] of listsBy(cuts, (cut) => cut.whole)) {
-    const [clip, ...others] = families.get(whole) ?? [];
-    if (clip && !others.length && !clip.groupId && !bound.has(clip.id) && own.every(isPlain))
-      plain.set(clip, own);
+  const areGroupsCut = cuts.some(({ isGroup }) => isGroup);
+  const isAlone = ({ id, groupId }: Layer) => !bound.has(id) && !(groupId && areGroupsCut);
+  const isPlain = ({ still, pause, freeze, isGroup }: Cut) =>
+    !still && !pause && freeze === undefined && !isGroup;
+  return [...listsBy(cuts, ({ whole }) => whole)].flatMap(([whole, own]) => {
+    const family = families.get(whole) ?? [];
+    return family.every(isAlone) && !family.every(isHeld) && own.every(isPlain) ? own : [];
+  });
+}
+
+/** Somebody may have cut a thousand pauses out of a film: nobody looks through all its parts for each. */
+function cutByPieces(project: Project, cuts: readonly Cut[], trimmed: Set<string>): void {
+  const families = listsBy(
+    project.layers.filter((clip) => !isHeld(clip)),
+    familyOf,
+  );
+  /** Those that begin later than they were cut, or may do so. */
+  const late = new Map(
+    [...families].map(([whole, family]) => [
+      whole,
+      family.filter((clip) => clip.id === whole || clip.partOf!.from < contentStart(clip)),
+    ]),
+  );
+  const pieceFor = (cut: Cut): Layer => {
+    const near = partsAt(project, cut.whole, cut.from).filter((clip) => !isHeld(clip));
+    return pieceIn(project, near, cut) ?? restIn(late.get(cut.whole)!, cut) ?? families.get(cut.whole)![0]!;
+  };
+  const pieces = withProjectIndex(() => cuts.map(pieceFor));
+  const ids = new Set(project.layers.map(({ id }) => id));
+  const parted = new Map<Layer, { alone: Project; parts: Layer[] }>();
+  for (const [index, cut] of cuts.entries()) {
+    if (ids.has(cut.part)) continue;
+    const piece = pieces[index]!;
+    if (!parted.has(piece)) parted.set(piece, { alone: { ...project, layers: [piece] }, parts: [] });
+    const { alone, parts } = parted.get(piece)!;
+    const first = alone.layers[0]!;
+    ids.add(cut.part);
+    if (shows(alone, first, cut.from)) {
+      cutPiece(alone, first, cut);
+      parts.push(...alone.layers.splice(1));
+      continue;
+    }
+    // Trimmed to what lies behind the cut, it gets another id.
+    ids.delete(first.id);
+    makeCut(alone, cut, trimmed);
+    ids.add(first.id);
   }
-  return plain;
+  project.layers = project.layers.flatMap((clip) => {
+    const own = parted.get(clip);
+    return own ? [...own.alone.layers, ...own.parts.reverse()] : clip;
+  });
 }
 
 /** Tells whether the copy has the cut now, or can't have it. Groups grow over what a pause in it makes later. */
@@ -70,7 +99,7 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
 }
 
 function cutOrTrimmed(project: Project, cut: Cut, trimmed: Set<string>): boolean {
-  const { whole, part, from, still } = cut;
+  const { whole, part, still } = cut;
   // Who has frozen a film may have deleted the rest of it since.
   if (project.layers.some(({ id }) => id === part || id === still?.id)) return true;
   const family = partsOf(project, whole);
@@ -78,19 +107,10 @@ function cutOrTrimmed(project: Project, cut: Cut, trimmed: Set<string>): boolean
   const pieces = family.filter((clip) => clip.video?.freeze === cut.freeze);
   // One side may have made the still that it has cut.
   if (!pieces.length && cut.freeze !== undefined) return false;
-  const seconds = projectSeconds(project);
   if (cut.isGroup) growOver(project, inOrder(pieces), cut);
-  const isCut = (clip: Layer) =>
-    from > contentStart(clip) + SAME_TIME && from < clipContent(clip, seconds).end - SAME_TIME;
-  const shown = inOrder(pieces.filter(isCut));
-  // Drawn out, an earlier part may show the same moment by now.
-  const piece = shown.find(({ id }) => id === cut.piece) ?? shown[0];
+  const piece = pieceIn(project, pieces, cut);
   if (!piece) {
-    // Trimmed to what lies behind the cut, the clip is the second part.
-    const [rest] = inOrder(pieces).filter(
-      (clip) =>
-        (clip.id === whole || clip.partOf!.from < from - SAME_TIME) && contentStart(clip) >= from - SAME_TIME,
-    );
+    const rest = restIn(pieces, cut);
     trimmed.add(rest?.id ?? part);
     makePause(project, cut);
     if (rest && isGroup(rest)) becomeSecondHalf(project, rest, cut, trimmed);
@@ -98,6 +118,13 @@ function cutOrTrimmed(project: Project, cut: Cut, trimmed: Set<string>): boolean
     if (still) trimmed.add(still.id);
     return true;
   }
+  cutPiece(project, piece, cut);
+  return true;
+}
+
+function cutPiece(project: Project, piece: Layer, cut: Cut): void {
+  const { part, from } = cut;
+  const seconds = projectSeconds(project);
   const content = clipContent(piece, seconds);
   const time = (piece.timing?.start ?? 0) + (from - content.start) / content.rate;
   // What lasts as long as the project does so behind the cut.
@@ -118,7 +145,24 @@ function cutOrTrimmed(project: Project, cut: Cut, trimmed: Set<string>): boolean
     // It has become too short to be cut.
     if (isOpen) piece.timing = timeRange(clipStart(piece), null);
   }
-  return true;
+}
+
+/** Whether a clip shows what lies before and behind a moment of its content. */
+const shows = (project: Project, clip: Layer, moment: number): boolean =>
+  moment > contentStart(clip) + SAME_TIME &&
+  moment < clipContent(clip, projectSeconds(project)).end - SAME_TIME;
+
+/** What shows the moment of a cut. Drawn out, an earlier part may do so, too, by now. */
+function pieceIn(project: Project, pieces: readonly Layer[], { piece, from }: Cut): Layer | undefined {
+  const shown = inOrder(pieces.filter((clip) => shows(project, clip, from)));
+  return shown.find(({ id }) => id === piece) ?? shown[0];
+}
+
+/** Trimmed to what lies behind a cut, a clip is its second part. */
+function restIn(pieces: readonly Layer[], { whole, from }: Cut): Layer | undefined {
+  const isRest = (clip: Layer) =>
+    (clip.id === whole || clip.partOf!.from < from - SAME_TIME) && contentStart(clip) >= from - SAME_TIME;
+  return inOrder(pieces.filter(isRest))[0];
 }
 
 /** Sums have rounding errors, and would look like a change of whoever has made the cut. */
@@ -215,12 +259,32 @@ function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
 }
 
 /** Gives a clip, and all that is named after it, another id. */
-export function renameClip(project: Project, old: string, next: string): void {
-  const clips = new Map([[old, next]]);
-  for (const { id } of groupDescendants(project, old)) clips.set(id, renamedPart(id, old, next));
+export const renameClip = (project: Project, old: string, next: string): void =>
+  renameClips(project, new Map([[old, next]]));
+
+/** The same for many, by their ids. */
+export function renameClips(project: Project, names: ReadonlyMap<string, string>): void {
+  if (![...names].some(([old, next]) => old !== next)) return;
+  /** The renamed clip around each that is named after it, and itself. */
+  const wholes = new Map<string, string>();
+  withProjectIndex(() => {
+    for (const whole of names.keys())
+      for (const { id } of groupDescendants(project, whole)) wholes.set(id, whole);
+  });
+  for (const id of names.keys()) wholes.set(id, id);
+  const clips = new Map([...wholes].map(([id, whole]) => [id, renamedPart(id, whole, names.get(whole)!)]));
+  for (const [old, next] of names) clips.set(old, next);
   const clipId = <Id extends string | undefined>(id: Id) => (clips.get(id!) ?? id) as Id;
-  const owned = new Set(project.tracks?.flatMap(({ id, groupId }) => (clips.has(groupId!) ? [id] : [])));
-  const trackId = (id: string) => (owned.has(id) ? renamedPart(id, old, next) : id);
+  const owned = new Map(
+    project.tracks?.flatMap(({ id, groupId }) => {
+      const whole = wholes.get(groupId!);
+      return whole === undefined ? [] : [[id, whole]];
+    }),
+  );
+  const trackId = (id: string, track = id) => {
+    const whole = owned.get(track);
+    return whole === undefined ? id : renamedPart(id, whole, names.get(whole)!);
+  };
   for (const clip of project.layers) {
     const { partOf, transitionIn, followContour } = clip;
     clip.id = clipId(clip.id);
@@ -231,11 +295,8 @@ export function renameClip(project: Project, old: string, next: string): void {
     if (followContour) clip.followContour = { ...followContour, sourceId: clipId(followContour.sourceId) };
   }
   for (const track of project.tracks ?? []) {
-    const isOwned = owned.has(track.id);
-    track.id = trackId(track.id);
-    if (track.groupId) track.groupId = clipId(track.groupId);
     for (const lane of track.effectTracks ?? []) {
-      if (isOwned) lane.id = renamedPart(lane.id, old, next);
+      lane.id = trackId(lane.id, track.id);
       for (const range of lane.effects) {
         const { clipId: owner, effect } = range;
         if (owner && clips.has(owner)) {
@@ -245,5 +306,7 @@ export function renameClip(project: Project, old: string, next: string): void {
         if (effect.lightSource) range.effect = { ...effect, lightSource: clipId(effect.lightSource) };
       }
     }
+    track.id = trackId(track.id);
+    if (track.groupId) track.groupId = clipId(track.groupId);
   }
 }

@@ -8,6 +8,7 @@ import { clipStart, clipTrackId } from '../../clips/clips.ts';
 import { clipContent, contentStart } from '../../clips/content.ts';
 import { projectSeconds, SAME_TIME, timeRange } from '../../clips/time-span.ts';
 import { conflictAt } from '../../document/project-merge.ts';
+import { indexByTime } from '../../edits/occupied-time.ts';
 import { shiftClips } from '../../edits/ripple.ts';
 import type { Conflict, Layer, Project, Track } from '../../records/project.ts';
 import { exactly } from '../given-times.ts';
@@ -15,7 +16,7 @@ import { newGroups, shareGroup } from '../groups/new-groups.ts';
 import { isSameDelta, type Times, timesIn } from '../joined-times.ts';
 import { bothWays, byId, clipsById, type Sides } from '../sides.ts';
 import { type Cut, cutsSince, familyOf, isHeld, noteOther, partsOf } from './cuts-since.ts';
-import { makeCuts, renameClip } from './make-cut.ts';
+import { makeCuts, renameClips } from './make-cut.ts';
 
 export interface SharedCuts {
   /** The clips that each side had before, with their tracks. */
@@ -102,22 +103,18 @@ export function nameCuts([base, local, remote]: Sides): void {
 /** What both have cut at the same place gets one name, and only that. */
 function nameAlike(local: Project, remote: Project, mine: readonly Cut[], theirs: readonly Cut[]): void {
   const frame = 1 / local.fps;
-  const sameAs = (cut: Cut) =>
-    mine.find(
-      ({ whole, from, freeze }) =>
-        whole === cut.whole && freeze === cut.freeze && Math.abs(from - cut.from) < frame / 2,
-    );
-  // Names that the other side has used for another place are free then.
-  const taken = new Set<string | undefined>(local.layers.map(({ id }) => id));
-  for (const cut of theirs)
-    if (taken.has(cut.part) || taken.has(cut.still?.id)) nameApart(local, remote, cut);
+  const cutsAt = indexByTime(mine, ({ from }) => from);
+  const sameAs = ({ whole, from, freeze }: Cut) =>
+    cutsAt(from, frame / 2).find((cut) => whole === cut.whole && freeze === cut.freeze);
+  nameApart(local, remote, theirs);
+  const names = new Map<string, string>();
   for (const cut of theirs) {
     const same = sameAs(cut);
     if (!same) continue;
-    renameClip(remote, cut.part, same.part);
+    names.set(cut.part, same.part);
     cut.part = same.part;
     if (same.still && cut.still) {
-      renameClip(remote, cut.still.id, same.still.id);
+      names.set(cut.still.id, same.still.id);
       cut.still.id = same.still.id;
     } else {
       // Who only cut it there has no still to lose.
@@ -126,28 +123,35 @@ function nameAlike(local: Project, remote: Project, mine: readonly Cut[], theirs
       same.pause = cut.pause = Math.min(same.pause, cut.pause);
     }
   }
+  renameClips(remote, names);
 }
 
-/** Agents' cuts are named after the clip: those of two agents at two places may have got the same names. */
-function nameApart(local: Project, remote: Project, cut: Cut): void {
-  const clipsOf = (id: string) => clipsById([local, remote]).map((clips) => clips.get(id));
+/**
+ * Agents' cuts are named after the clip: those of two agents at two places may have got the same names. Names that the other side has used for
+ * another place are free then.
+ */
+function nameApart(local: Project, remote: Project, cuts: readonly Cut[]): void {
+  let [own, other] = clipsById([local, remote]);
   const freeId = (id: string) => {
     let free = id;
-    for (let count = 2; clipsOf(free).some(Boolean); count++) free = derivedId(id, `-${count}`);
+    for (let count = 2; own.has(free) || other.has(free); count++) free = derivedId(id, `-${count}`);
     return free;
   };
   const isTheirs = (id: string) => {
-    const [own, other] = clipsOf(id);
+    const [mine, theirs] = [own.get(id), other.get(id)];
     // Of what plays no film, a trim changes where the part begins.
-    return own?.partOf && other?.video && Math.abs(own.partOf.from - other.partOf!.from) > 0.5 / remote.fps;
+    return (
+      mine?.partOf && theirs?.video && Math.abs(mine.partOf.from - theirs.partOf!.from) > 0.5 / remote.fps
+    );
   };
-  for (const record of [cut.still, cut].filter((one) => one !== undefined)) {
+  for (const record of cuts.flatMap((cut) => [...(cut.still ? [cut.still] : []), cut])) {
     const key = 'part' in record ? 'part' : 'id';
     const id: string = Reflect.get(record, key);
     if (!isTheirs(id)) continue;
     const next = freeId(id);
-    renameClip(remote, id, next);
+    renameClips(remote, new Map([[id, next]]));
     Reflect.set(record, key, next);
+    [own, other] = clipsById([local, remote]);
   }
 }
 

@@ -3,6 +3,7 @@
  * where the other side draws that out again, or undoes the trim, the clip is whole again, too, or there at all.
  */
 import { clone } from '../../base/clone.ts';
+import { withProjectIndex } from '../../clips/project-index.ts';
 import { SAME_TIME, spansOverlap } from '../../clips/time-span.ts';
 import { groupWindow } from '../../document/group-model.ts';
 import { cutToSpan, playedPart } from '../../edits/groups/cut-away.ts';
@@ -26,16 +27,21 @@ export function dropCovered([base, ...sides]: Sides): void {
     for (const clip of other.layers)
       if (!before.has(clip.id) && !own.has(clip.id) && hasGrown(clip.groupId))
         cutToSpan(other, clip, groupWindow(other, clip), true);
-    for (const clip of base.layers.filter(({ groupId }) => groupId)) {
+    /** What both show of a clip where the group has dropped the rest. */
+    const leftOf = (clip: Layer) => {
       const [cut, same] = [own.get(clip.id), theirs.get(clip.id)];
-      if (!cut || !same || isUnmoved(clip, cut) || !isUnmoved(clip, same)) continue;
+      if (!cut || !same || isUnmoved(clip, cut) || !isUnmoved(clip, same)) return [];
       // Most of a long film has only moved.
-      if (isOnlyMoved(timesIn(clip, base), timesIn(cut, side))) continue;
+      if (isOnlyMoved(timesIn(clip, base), timesIn(cut, side))) return [];
       const [shown, now] = [groupWindow(base, clip), groupWindow(other, same)];
       const [left, is] = [timesIn(playedPart(base, clip), base), timesIn(cut, side)];
       const isDropped =
         left.clip !== clip && isOnlyMoved(left, is) && isSameDelta(left.span.start, is.span.start);
-      if (!isDropped || !isSameDelta(shown.start, now.start) || !isSameDelta(shown.end, now.end)) continue;
+      const isSame = isSameDelta(shown.start, now.start) && isSameDelta(shown.end, now.end);
+      return isDropped && isSame ? [{ clip, same, shown }] : [];
+    };
+    const held = base.layers.filter(({ groupId }) => groupId);
+    for (const { clip, same, shown } of withProjectIndex(() => held.flatMap(leftOf))) {
       cutToSpan(base, clip, shown, true);
       cutToSpan(other, same, shown, true);
     }

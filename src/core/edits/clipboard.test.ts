@@ -7,6 +7,7 @@ import type { Layer, Project } from '../records/project.ts';
 import { copyClips, pasteClips } from './clipboard.ts';
 import { clipEffects, copyEffect, pasteEffect, placeEffect } from './effect-placement.ts';
 import { moveClipToTrack } from './move-to-track.ts';
+import { removeClips } from './remove-clips.ts';
 import { reframeProject as resizeCanvas } from './resize-canvas.ts';
 
 const clip = (id: string, track: string, start: number, end: number, fields: object = {}) =>
@@ -290,6 +291,34 @@ describe('pasting clips', () => {
     expect(takesOverFrom(clone(film), ['b'])).toBeUndefined();
     expect(takesOverFrom(clone(film), ['a', 'b'])).toBe('its copy');
     expect(takesOverFrom({ ...clone(film), layers: [clone(film.layers[0]!)] }, ['b'])).toBe('a');
+  });
+
+  it('gives a clip that was cut out back to the lights, outlines and clips that go by it', () => {
+    const light = { ...range('r', 'a', 0, 5), effect: { preset: 'light', lightSource: 'lamp' } };
+    const size = { width: 10, height: 10 };
+    const paths = [[[0, 0], [10, 9], [0, 9]]]; // biome-ignore format: one line
+    const outline = { dimensions: size, shape: { type: 'path', paths, ...size } };
+    const film = testProject(
+      [
+        clip('lamp', 'l', 0, 5, { lamp: {} }),
+        clip('picture', 'p', 0, 5),
+        clip('a', 't', 4, 9, { transitionIn: { from: 'picture', type: 'dissolve' } }),
+        clip('outline', 'o', 0, 5, { ...outline, followContour: { sourceId: 'picture' } }),
+      ],
+      tracks({ id: 'l' }, { id: 'p' }, { id: 't', effectTracks: [lane('x', light)] }, { id: 'o' }),
+    );
+    const payload = copyClips(film, ['lamp', 'picture']);
+    const named = () => [
+      clipEffects(film, 'a')[0]!.segment.effect.lightSource,
+      byId(film, 'a').transitionIn!.from,
+      byId(film, 'outline').followContour!.sourceId,
+    ];
+    pasteClips(film, payload, 6);
+    expect(named()).toEqual(['lamp', 'picture', 'picture']);
+    removeClips(film, ['lamp', 'picture']);
+    const [lamp, picture] = pasteClips(film, payload, 1);
+    expect(named()).toEqual([lamp, picture, picture]);
+    savable(film);
   });
 
   it('brings the colour table of an effect along, which another project lacks', () => {

@@ -19,7 +19,7 @@ import {
   spansOverlap,
   timeRange,
 } from '../clips/time-span.ts';
-import { effectFollowsCopies, followCopies } from '../document/clip-references.ts';
+import { effectFollowsCopies, followCopies, followReturned } from '../document/clip-references.ts';
 import {
   groupDescendants,
   groupParent,
@@ -255,6 +255,7 @@ export function pasteClipsInto(
     })),
   ];
   syncGroupTracks(project);
+  followReturned(project, ids);
   pasteFonts(project, fonts);
   addLuts(project, luts);
   const strays = pasted.filter((clip) => clip.sceneId && !suitsScene(project, clip)).map(({ id }) => id);

@@ -291,11 +291,18 @@ function likeFaster(work: Work, { groupSpeed: was = 1 }: Layer, { groupSpeed: is
   return lengths.map((other) => [{ ...work, args: { ...work.args, length: other } }]);
 }
 
-/** What was done where another clip on the track ends, or has ended before, may have been done behind that. */
+/**
+ * What was done where another clip on the track ends, or has ended before, may have been done behind that. So may what was done where all of the
+ * film ends.
+ */
 function likeBehind(work: Work, ...films: readonly [before: Project, own: Project]): Work[][] {
   const { track, start } = work.args;
-  const isLast = (clip: Layer) => clipTrackId(clip) === track && isSame(clip.timing?.end ?? 0, start);
-  const last = new Set(films.flatMap(({ layers }) => layers.filter(isLast)).map(({ id }) => id));
+  const endsThere = (clip: Layer) => isSame(clip.timing?.end ?? 0, start);
+  const lastIn = ({ layers }: Project) => {
+    const isEnd = layers.every((clip) => clip.id === work.args.id || (clip.timing?.end ?? 0) < start + 1e-3);
+    return layers.filter((clip) => endsThere(clip) && (isEnd || clipTrackId(clip) === track));
+  };
+  const last = new Set(films.flatMap(lastIn).map(({ id }) => id));
   return [...last].map((behind) => [{ ...work, args: { ...work.args, behind } }]);
 }
 

@@ -130,6 +130,13 @@ describe('fills', () => {
     expect(pixelAt(canvas, right - 20, y)).toEqual([0, 255, 0, 255]);
   });
 
+  it('leave emoji their colours, also on a curve', () => {
+    const [red, blue] = ['#ff0000', '#0000ff'].map((colorTo) =>
+      draw({ content: '🔥❤️', color: '#00ff00', colorTo, warp: 'arc' }).toDataURL(),
+    );
+    expect(red).toBe(blue);
+  });
+
   it('and shadows come together', () => {
     const fills = [{ color: '#0000ff' }];
     const shadows = [{ color: '#00ff00', blur: 0, offsetX: 100, offsetY: 0, opacity: 1 }];

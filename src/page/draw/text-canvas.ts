@@ -292,6 +292,9 @@ function drawOutlineStack(main: RasterContext, pens: readonly Pen[], text: TextR
   giveBack(inside);
 }
 
+/** What fonts draw in colours of their own. */
+const EMOJI = /\p{Emoji_Presentation}|\ufe0f/u;
+
 /** Warped glyphs share one gradient over the whole picture instead of beginning it anew each. */
 function drawWarpedGradient(
   context: RasterContext,
@@ -299,9 +302,10 @@ function drawWarpedGradient(
   text: TextRecord,
   gradient: Gradient,
 ): void {
+  const isSolid = ({ style, run }: Pen) => style.colorTo === null || EMOJI.test(run.text);
   drawCanvasTexts(
     context,
-    pens.filter(({ style }) => style.colorTo !== null).map((pen) => grown(pen, 0, '#ffffff')),
+    pens.filter((pen) => !isSolid(pen)).map((pen) => grown(pen, 0, '#ffffff')),
   );
   withState(context, () => {
     context.globalCompositeOperation = 'source-in';
@@ -309,10 +313,9 @@ function drawWarpedGradient(
     context.fillStyle = canvasGradient(context, gradient);
     context.fillRect(0, 0, context.canvas.width, context.canvas.height);
   });
-  const solid = pens.filter(({ style }) => style.colorTo === null);
   drawTogether(
     context,
-    solid.map((pen) => filled(pen, null)),
+    pens.filter(isSolid).map((pen) => filled(pen, null)),
     text.fillOpacity,
   );
 }

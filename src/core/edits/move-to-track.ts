@@ -2,7 +2,7 @@
 import { isFiniteNumber } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
-import { clipKind, clipTrackId, moveVideoClip, trackKind } from '../clips/clips.ts';
+import { clipKind, clipTrackId, isAloneOnTrack, moveVideoClip, trackKind } from '../clips/clips.ts';
 import { nameFields } from '../clips/names.ts';
 import { trackById } from '../clips/project-index.ts';
 import { growProject, nearestFrame, projectSeconds, timeRange } from '../clips/time-span.ts';
@@ -66,6 +66,14 @@ export function moveClipToTrack(
   project.tracks = copy.tracks;
   project.durationInFrames = copy.durationInFrames;
   return target.id;
+}
+
+/** Those of the clips that have met others get tracks of their own. */
+export function giveRoom(project: Project, ids: readonly string[]): void {
+  for (const id of ids) {
+    const clip = project.layers.find((layer) => layer.id === id);
+    if (clip && !isAloneOnTrack(project, clip)) moveClipToTrack(project, id);
+  }
 }
 
 function newTrackFields(project: Project, clip: Layer): NameFields & Partial<Track> {

@@ -1,14 +1,7 @@
 /** Films and their sounds stay in step when one of them gets another speed, start or end, and what follows keeps its distance. */
 
 import { clamp, roundTo } from '#core/base/checks.ts';
-import {
-  clipEnd,
-  clipStart,
-  clipTrackId,
-  isAloneOnTrack,
-  moveVideoClip,
-  replaceInRow,
-} from '#core/clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId, moveVideoClip, replaceInRow } from '#core/clips/clips.ts';
 import { shownVideo, timeAt } from '#core/clips/content.ts';
 import { belongsTo, partnersOf } from '#core/clips/own-sounds.ts';
 import { isAudioSource, normalizeVideo, passSeconds } from '#core/clips/playback.ts';
@@ -39,7 +32,7 @@ import { followSplit } from '#core/edits/follow-split.ts';
 import { cutToSpan, playedVideo } from '#core/edits/groups/cut-away.ts';
 import { isGroupSpeed, meetNext, setGroupSpeed } from '#core/edits/groups/group-timing.ts';
 import { besideSounds, partedClips } from '#core/edits/groups/parted-films.ts';
-import { moveClipToTrack } from '#core/edits/move-to-track.ts';
+import { giveRoom } from '#core/edits/move-to-track.ts';
 import { cutApart, type Shift, shiftClips } from '#core/edits/ripple.ts';
 import { isSameFile } from '#core/media/media-store.ts';
 import type { Layer, VideoSettings } from '#core/records/project.ts';
@@ -316,7 +309,10 @@ export function changeLiveGroupSpeed(id: string, speed: number): void {
     rememberClipTimes();
     return first + (last - first) * factor;
   });
-  giveRoom(outside.map(({ partner }) => partner));
+  giveRoom(
+    state,
+    outside.map(({ partner }) => partner),
+  );
 }
 
 /** Cuts what plays in step with clips in a group, but lies outside of that, so that it can get faster with them. */
@@ -333,15 +329,6 @@ function cutPartnersOutside(group: Layer): { clip: PlayingClip; partner: string 
     .flatMap((clip) =>
       cutPartners(clip, isOutside).map((partner) => ({ clip: clip as PlayingClip, partner })),
     );
-}
-
-/** Clips that have met others get tracks of their own. */
-function giveRoom(ids: readonly string[]): void {
-  const { state } = session;
-  for (const id of ids) {
-    const clip = clipById(id);
-    if (clip && !isAloneOnTrack(state, clip)) moveClipToTrack(state, id);
-  }
 }
 
 /**
@@ -368,7 +355,10 @@ function keepInStep(together: readonly string[], edit: () => number): number {
   const isOnlySounds = moved.every(({ clip }) => isAudioSource(clip.src));
   const staying = moved.filter(({ clip }) => (isOnlySounds ? isLater(clip) : ahead.includes(clip)));
   moveClips([...behind, ...staying.map(({ clip, delta }) => ({ clip, delta: -delta }))]);
-  giveRoom(together.filter((id) => isAudioSource(clipById(id)?.src ?? '')));
+  giveRoom(
+    state,
+    together.filter((id) => isAudioSource(clipById(id)?.src ?? '')),
+  );
   return seen;
 }
 

@@ -1,17 +1,17 @@
 /** Cutting a sound, or a film, down to some of its parts. The picture that belongs to a sound is cut with it. */
-import { isAloneOnTrack, pictureFor, playsInStep } from '#core/clips/clips.ts';
+import { pictureFor, playsInStep } from '#core/clips/clips.ts';
 import { picturesOf } from '#core/clips/own-sounds.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import { clipSpan, covers } from '#core/clips/time-span.ts';
 import { besideSounds, partedClips } from '#core/edits/groups/parted-films.ts';
 import { keepParts, type RemovedParts } from '#core/edits/kept-parts.ts';
-import { moveClipToTrack } from '#core/edits/move-to-track.ts';
+import { giveRoom } from '#core/edits/move-to-track.ts';
 import { applyShifts, insertHold, type Shift } from '#core/edits/ripple.ts';
 import type { KeptPart } from '#core/edits/silence.ts';
 import { transact } from '#core/edits/transaction.ts';
 import { isSameFile } from '#core/media/media-store.ts';
-import type { Layer, Project } from '#core/records/project.ts';
+import type { Layer } from '#core/records/project.ts';
 import { deselectRange } from '../selection.ts';
 import { clipById } from '../selection-sets.ts';
 import { sceneSeconds, session } from '../session.ts';
@@ -81,14 +81,6 @@ export function holdFrame(film: Layer, time: number, seconds: number): void {
     giveRoom(copy, [...paused.map(({ rest }) => rest), ...moved]);
   });
   rememberClipTimes();
-}
-
-/** Sounds that have met others get tracks of their own. */
-function giveRoom(project: Project, sounds: readonly string[]): void {
-  for (const id of sounds) {
-    const sound = project.layers.find((clip) => clip.id === id)!;
-    if (!isAloneOnTrack(project, sound)) moveClipToTrack(project, id);
-  }
 }
 
 /**

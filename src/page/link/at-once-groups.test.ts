@@ -28,6 +28,13 @@ const droppedTakes = [0, 4].flatMap((start) => {
 
 testMerges([
   {
+    name: 'takes make room for a film by one agent though another one puts one into the other, and neither says how fast films play',
+    layers: droppedTakes,
+    isUnsaved: true,
+    local: [{ ...otherAgent('insertFilm', { before: 'take0', id: 'new', length: 2 }), isByHand: true }],
+    remote: [{ ...agent('join', { clip: 'take4', group: 'take0' }), isByHand: true }],
+  },
+  {
     name: 'a take that the agent puts into another one goes along where the person puts that first',
     layers: [
       { id: 'first', src: 'a.png', trackId: 'main', timing: { start: 0, end: 3 } },

@@ -5,7 +5,7 @@
  */
 import { roundTo } from '../../base/checks.ts';
 import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
-import { clipContent, contentRate } from '../../clips/content.ts';
+import { clipContent, contentRate, contentStart } from '../../clips/content.ts';
 import { isAudioSource } from '../../clips/playback.ts';
 import { clipSpan, projectSeconds, SAME_TIME, timeRange } from '../../clips/time-span.ts';
 import { groupDescendants } from '../../document/group-model.ts';
@@ -107,7 +107,7 @@ function cutLike(side: Project, placed: PlacedFilm, added: readonly AddedFilm[])
     now.get(clip?.id ?? ''),
   );
   if (!group || !film?.video || isHeld(film)) return;
-  const { start: first, speed } = film.video;
+  const [first, speed] = [contentStart(film), contentRate(film)];
   const [begin, left] = [clipStart(group), clipEnd(group)];
   const shown = first + (clipEnd(placed.group) - clipStart(placed.film)) * speed;
   for (const { clip: rest, film: again, sound: itsSound } of added.filter(
@@ -116,7 +116,7 @@ function cutLike(side: Project, placed: PlacedFilm, added: readonly AddedFilm[])
     // Where the film's sound lies outside, that of the rest does.
     const heard = sound && itsSound;
     if (rest.group && itsSound && !sound) continue;
-    const second = again.video!.start + (clipStart(rest) - clipStart(again)) * speed;
+    const second = contentStart(again) + (clipStart(rest) - clipStart(again)) * speed;
     const from = clipStart(film) + (second - first) / speed;
     // What the film didn't show before is another one.
     if (from < left - SAME_TIME || second > shown - SAME_TIME || !isInPlace([rest, again], [group, film]))

@@ -1,12 +1,15 @@
 /** The light range that the effect tab edits. */
 
+import { nameBefore, wholeName } from '#core/edits/part-names.ts';
 import { normalizeLightEffect } from '#core/effects/looks/light.ts';
 import type { ClipLight, Effect } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { patchEffect } from '../../inspector/timing/range-motion.ts';
 import type { Subject } from '../../kit/fields.ts';
 import { bulkEffects } from '../../session/bulk-edit.ts';
 import { editedEffect } from '../../session/commands/subjects.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
+import { session } from '../../session/session.ts';
 import { lightOf } from './direction.ts';
 
 export const editedLight: Subject<Effect> = {
@@ -17,6 +20,16 @@ export const editedLight: Subject<Effect> = {
   },
   others: bulkEffects,
 };
+
+export const lamps = (): Layer[] => session.state.layers.filter(({ lamp }) => lamp);
+
+/** The lamp that a light follows, or what is left of it where it was cut and its first part deleted. */
+export function followedLamp({ lightSource }: Pick<Effect, 'lightSource'>): Layer | undefined {
+  if (lightSource === undefined) return undefined;
+  const found = lamps();
+  const whole = nameBefore(lightSource);
+  return found.find(({ id }) => id === lightSource) ?? found.find((lamp) => wholeName(lamp) === whole);
+}
 
 /** Changes a light, or throws what is wrong with the change. Settings without a value go. */
 export function changeLight(effect: Effect, patch: Partial<Effect>, light?: Partial<ClipLight>): void {

@@ -8,10 +8,9 @@ import { showControls, showOptions } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { type ButtonsField, bindFields, type NumberField } from '../../kit/fields.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';
-import { session } from '../../session/session.ts';
 import { installDial } from './dial.ts';
 import { directionOf, lightOf, turnsClockwise } from './direction.ts';
-import { changeLight, editedLight } from './edited-light.ts';
+import { changeLight, editedLight, followedLamp, lamps } from './edited-light.ts';
 import { lightSummary } from './summary.ts';
 
 const DETAILS = 'vimbrel.light-details';
@@ -70,7 +69,7 @@ export function installLightPanel(): () => void {
       },
       {
         id: 'lightSource',
-        read: ({ lightSource = '' }) => lightSource,
+        read: (effect) => followedLamp(effect)?.id ?? effect.lightSource ?? '',
         write: (effect, source) => changeLight(effect, { lightSource: source || undefined }),
       },
     ],
@@ -189,14 +188,12 @@ function applyLook(effect: Effect, look: string): void {
 }
 
 /** A lamp that is gone stays in the list until another choice is made. */
-function lampChoices({ lightSource }: Effect): { value: string; text: string }[] {
-  const lamps = session.state.layers
-    .filter(({ lamp }) => lamp)
-    .map(({ id, name }) => ({ value: id, text: name }));
-  const isGone = lightSource !== undefined && !lamps.some(({ value }) => value === lightSource);
+function lampChoices(effect: Effect): { value: string; text: string }[] {
+  const { lightSource } = effect;
+  const isGone = lightSource !== undefined && !followedLamp(effect);
   return [
     { value: '', text: t('따라가지 않음 (방향 직접 정하기)') },
-    ...lamps,
+    ...lamps().map(({ id, name }) => ({ value: id, text: name })),
     ...(isGone ? [{ value: lightSource, text: t('없어진 광원') }] : []),
   ];
 }

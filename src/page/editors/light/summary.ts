@@ -2,8 +2,8 @@
 import { LIGHT_MOTION } from '#core/effects/looks/light.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Effect } from '#core/records/effects.ts';
-import { clipById } from '../../session/selection-sets.ts';
 import { directionOf, turnOf, turnsClockwise } from './direction.ts';
+import { followedLamp } from './edited-light.ts';
 
 export function lightSummary(effect: Effect): string {
   return [...directionParts(effect), ...levelParts(effect), ...colorParts(effect), ...fadeParts(effect)].join(
@@ -14,8 +14,7 @@ export function lightSummary(effect: Effect): string {
 function directionParts(effect: Effect): string[] {
   const { lightSource, lightAngleMode: mode, lightSpin = LIGHT_MOTION.lightSpin } = effect;
   if (lightSource !== undefined) {
-    const lamp = clipById(lightSource);
-    return [t('광원 따라가기: {0}', lamp?.lamp ? lamp.name : t('없어진 광원'))];
+    return [t('광원 따라가기: {0}', followedLamp(effect)?.name ?? t('없어진 광원'))];
   }
   const direction = t('빛 방향 {0}°', Math.round(directionOf(effect, 'from')));
   const isClockwise = turnsClockwise(effect);

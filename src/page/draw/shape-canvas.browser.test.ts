@@ -199,6 +199,13 @@ describe('arrows', () => {
     expect(across(canvas, 5, 98)).toBe('rr');
   });
 
+  it('have a stored picture also where a pointed corner reaches farther than any picture', () => {
+    const pointed = { ...arrow, strokeWidth: 200, strokeJoin: 'miter', strokeMiterLimit: 1000 };
+    pointed.paths = [[...arrow.paths[0]!, [0, 31]]];
+    expect(() => rasterArrowShape(pointed)).toThrow('도형 설정 오류');
+    expect(rasterShape(pointed).dimensions).toEqual({ width: 100, height: 60 });
+  });
+
   it('refuse what they cannot draw', () => {
     expect(() => draw(arrow)).toThrow('선 끝 장식은 아직 편집기에서 표시할 수 없습니다.');
     expect(() => rasterArrowShape(arrow, { pixelRatio: 4.5 })).toThrow('도형 설정 오류');

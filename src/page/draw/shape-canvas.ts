@@ -38,8 +38,10 @@ import { type Dashes, strokeDashed } from './dashed-line.ts';
 
 const MOST_PIXELS = 4 * 1024 * 1024;
 /** Of any picture of a shape, in pixels. */
-export const LARGEST_SIDE = 8192;
+const LARGEST_SIDE = 8192;
 const MOST_ARROW_PIXELS = 16 * 1024 * 1024;
+/** Leaves room for sides that are rounded up. */
+const MOST_LINE_PIXELS = 15 * 1024 * 1024;
 
 /**
  * The pixels for a shape shown at a size: two for each pixel on the screen, in steps that small changes of zoom
@@ -310,8 +312,11 @@ export function shapeInBox(value: unknown, density = 1): HTMLCanvasElement {
   const pixels = (length: number) => Math.max(1, Math.ceil(length * density));
   const canvas = blankCanvas(pixels(shape.width), pixels(shape.height));
   if (hasArrow(shape)) {
-    const arrow = rasterArrowShape(shape, { pixelRatio: density });
-    contextOf(canvas).drawImage(arrow.canvas, arrow.bounds.x * density, arrow.bounds.y * density);
+    const pixelRatio = linePixelRatio(shape, shape, density);
+    const { canvas: line, bounds } = rasterArrowShape(shape, { pixelRatio });
+    const context = contextOf(canvas);
+    context.scale(density / pixelRatio, density / pixelRatio);
+    context.drawImage(line, bounds.x * pixelRatio, bounds.y * pixelRatio);
   } else {
     drawShapeCanvas(canvas, shape, { pixelWidth: canvas.width, pixelHeight: canvas.height });
   }
@@ -332,7 +337,18 @@ export interface ArrowRaster {
   bounds: Rect;
 }
 
-/** An open line with its arrowheads. */
+/** The pixels for each layout pixel of an open line, up to those wanted. A wide one covers much more than its box. */
+export function linePixelRatio(shape: ShapeRecord, layout: Size, wanted: number): number {
+  const { width, height } = openLineBounds(shape, layout);
+  return Math.min(
+    4,
+    wanted,
+    (LARGEST_SIDE - 1) / Math.max(width, height),
+    Math.sqrt(MOST_LINE_PIXELS / (width * height)),
+  );
+}
+
+/** An open line with its arrowheads. Throws where it can't be drawn with so many pixels. */
 export function rasterArrowShape(
   value: unknown,
   options: { width?: number; height?: number; pixelRatio?: number } = {},

@@ -4,7 +4,7 @@ import { type UvWindow, union } from '#core/base/geometry.ts';
 import type { Matrix } from '#core/base/matrix.ts';
 import { leastDepth } from '#core/effects/warp/corner-pin.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
-import { hasArrow, isOpenPath, openLineBounds } from '#core/graphics/shape/shape-stroke.ts';
+import { hasArrow, isOpenPath } from '#core/graphics/shape/shape-stroke.ts';
 import type { Matrix3 } from '#core/records/effects.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
 import type { Rect, Size } from '#core/records/project.ts';
@@ -15,7 +15,7 @@ import { textFontVersion } from '../draw/fonts.ts';
 import {
   drawShapeCanvas,
   evenRasterSize,
-  LARGEST_SIDE,
+  linePixelRatio,
   rasterArrowShape,
   shapeRasterSize,
 } from '../draw/shape-canvas.ts';
@@ -53,7 +53,6 @@ class Shelf {
 }
 
 const MOST_MASK_PIXELS = 4 * 1024 * 1024;
-const MOST_LINE_PIXELS = 15 * 1024 * 1024;
 
 /** Loops are replaced, never changed. Writing out those of a large drawing takes longer than a frame may. */
 const writtenPaths = new WeakMap<object, string>();
@@ -102,7 +101,12 @@ export function createRasters(maxSize: number): Rasters {
       const key = [...shapeKey(shape), width, height, size.width, size.height, canvasImageVersion()];
       const raster = shapes.get(node.id, key, () => {
         if (isLine) {
-          return rasterArrowShape(shape, { width, height, pixelRatio: linePixelRatio(shape, layout, size) });
+          const wanted = Math.min(size.width / width, size.height / height);
+          return rasterArrowShape(shape, {
+            width,
+            height,
+            pixelRatio: linePixelRatio(shape, layout, wanted),
+          });
         }
         const canvas = blankCanvas();
         drawShapeCanvas(canvas, shape, { width, height, pixelWidth: size.width, pixelHeight: size.height });
@@ -139,18 +143,6 @@ function shownSize({ content, uv }: SceneLayer, [a, b, c, d]: Matrix): Size {
     width: (content.width * Math.hypot(a, b)) / Math.max(0.001, Math.abs(windowWidth)),
     height: (content.height * Math.hypot(c, d)) / Math.max(0.001, Math.abs(windowHeight)),
   };
-}
-
-/** The pixels for each layout pixel of an open line. A wide one covers much more than its box, up to what can be drawn. */
-function linePixelRatio(shape: ShapeRecord, layout: Size, shown: Size): number {
-  const { width, height } = openLineBounds(shape, layout);
-  return Math.min(
-    4,
-    shown.width / layout.width,
-    shown.height / layout.height,
-    (LARGEST_SIDE - 1) / Math.max(width, height),
-    Math.sqrt(MOST_LINE_PIXELS / (width * height)),
-  );
 }
 
 /** The node of an open line, whose picture reaches out of the shape's box by its stroke and heads. */

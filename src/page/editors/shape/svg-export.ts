@@ -17,7 +17,7 @@ import { t } from '#core/language/i18n.ts';
 import type { BlendMode, FillBlendMode, ShapeRecord } from '#core/records/graphics.ts';
 import type { Layer, Rect } from '#core/records/project.ts';
 import { prepareCanvasImages } from '../../draw/canvas-images.ts';
-import { rasterArrowShape, rasterShape } from '../../draw/shape-canvas.ts';
+import { linePixelRatio, rasterArrowShape, rasterShape } from '../../draw/shape-canvas.ts';
 import { svgArrowAppearance } from '../../export/svg-arrow-appearance.ts';
 import { svgContourShape } from '../../export/svg-contour.ts';
 import { download } from '../../files/save.ts';
@@ -141,7 +141,7 @@ function arrowAppearance(clip: Layer, frame: number): Picture | undefined {
 /** The shape as a picture, where it needs one. A mask cuts it out of its whole box. */
 function drawn(shape: ShapeRecord, isMasked: boolean): Picture | undefined {
   if (hasArrow(shape)) {
-    const { canvas, bounds } = rasterArrowShape(shape);
+    const { canvas, bounds } = rasterArrowShape(shape, { pixelRatio: linePixelRatio(shape, shape, 1) });
     return pictureOf(canvas, bounds);
   }
   if (!svgNeedsRaster(shape)) return undefined;

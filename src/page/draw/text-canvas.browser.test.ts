@@ -45,6 +45,16 @@ describe('a drawn text', () => {
     expect(inkBox(draw({ reveal: 'chars' }, { visibleWords: 0 })).right).toBe(0);
   });
 
+  it.each(['مرحبا بالعالم', 'שלום עולם 123'])(
+    'stays at its right end while it is revealed: %s',
+    (content) => {
+      const ends = [2, 4, 5, 9, 10, 12].map(
+        (visibleWords) => inkBox(draw({ content, reveal: 'chars' }, { visibleWords })).right,
+      );
+      expect(Math.max(...ends) - Math.min(...ends)).toBeLessThan(3);
+    },
+  );
+
   it.each(['العربية', 'سلام، لا بأس', 'دُرَر'])('joins Arabic letters on a curve, too: %s', (content) => {
     const [line, curve] = [draw({ content }), draw({ content, warp: 'arc', warpBend: 0 })];
     const [straight, bent] = [inkBox(line), inkBox(curve)];

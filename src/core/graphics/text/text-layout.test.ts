@@ -62,7 +62,8 @@ describe('lines', () => {
         .map((item) => item.text.replaceAll(/[\u200f\u202b\u202c]/g, ''));
     // A browser orders the letters of a line that is drawn at once.
     expect(seen({})).toEqual(['ab שלום עולם 12.5 c']);
-    expect(seen({ runs: [{ start: 3, end: 7, italic: true }] })).toEqual(['ab ', ' עולם 12.5', 'שלום', ' c']);
+    const italic = { runs: [{ start: 3, end: 7, italic: true }] };
+    expect(seen(italic)).toEqual(['ab ', '12.5', ' עולם ', 'שלום', ' c']);
     expect(seen({}, 2)).toEqual(['ab ', 'שלום']);
     expect(seen({ warp: 'arc' }).join('')).toBe('ab 12.5 םלוע םולש c');
 
@@ -70,7 +71,9 @@ describe('lines', () => {
     const content = '- שלום, chef 3! עולם 12.5?';
     expect(seen({ content, warp: 'arc' }).join('')).toBe('?12.5 םלוע !chef 3 ,םולש -');
     expect(seen({ content, runs: [{ start: 0, end: 6, italic: true }] })).toEqual([
-      '! עולם 12.5?',
+      '?',
+      '12.5',
+      '! עולם ',
       'chef 3',
       ', ',
       '- שלום',

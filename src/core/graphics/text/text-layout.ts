@@ -211,14 +211,17 @@ function memoized(measure: MeasureText, letterSpacing: number): (text: string, s
 /** Scripts whose letters join the one before, and then take far less room than alone. */
 const JOINED = /^\p{Script=Arabic}/u;
 
-/** How far a letter leads on in a line, after the one before it in the same style. */
+/** How far a letter leads on in a line, after those of its word and style that it joins. */
 function letterAdvance(
   letter: string,
-  before: string | undefined,
+  items: readonly TextLineItem[],
+  style: TextRecord,
   widthOf: (text: string) => number,
 ): number {
-  if (before === undefined || !JOINED.test(letter) || !JOINED.test(before)) return widthOf(letter);
-  return widthOf(before + letter) - widthOf(before);
+  if (!JOINED.test(letter)) return widthOf(letter);
+  const first = 1 + items.findLastIndex((item) => !JOINED.test(item.text) || !sameStyle(item.style, style));
+  const before = items.slice(first).reduce((letters, { text }) => letters + text, '');
+  return before ? widthOf(before + letter) - widthOf(before) : widthOf(letter);
 }
 
 /** The lines of a text on a canvas of this width. Takes one without words, too. */
@@ -255,9 +258,7 @@ export function breakLines(text: TextRecord, canvasWidth: number, measure: Measu
     }
     const advance = () => {
       if (text.warp !== 'none') return widthOf(joinedLetter(text.content, index, segment), style);
-      const last = items.at(-1);
-      const before = last && sameStyle(last.style, style) ? last.text : undefined;
-      return letterAdvance(segment, before, (letters) => widthOf(letters, style));
+      return letterAdvance(segment, items, style, (letters) => widthOf(letters, style));
     };
     let width = advance();
     if (items.length && x + width > room) {
@@ -323,6 +324,12 @@ export function textRenderItems(layout: TextLayout, visibleWords = Number.POSITI
 /** Full-width brackets and stops. Where two meet in one run, browsers take half their room from them. */
 const FULL_WIDTH_MARK = /^[\u3000-\u303f\u30fb\uff01-\uff65‘’“”]/;
 
+/** Among words that are read to the left, the first digits of a number stand apart from them until all of it shows. */
+function standsApart(item: TextLineItem, last: TextLineItem): boolean {
+  const [left, right] = item.x < last.x ? [item, last] : [last, item];
+  return item.isLeftward === true && right.x - left.x - left.width > 0.01;
+}
+
 /**
  * Joins neighbours of one style, so that the font can shape and join them. A whole line of one style is drawn at once, whichever
  * ways it is read.
@@ -341,7 +348,7 @@ function lineRuns(
     const joins =
       last &&
       sameStyle(last.style, item.style) &&
-      (isPlain || last.isLeftward === item.isLeftward) &&
+      (isPlain || (last.isLeftward === item.isLeftward && !standsApart(item, last))) &&
       !(FULL_WIDTH_MARK.test(last.text) && FULL_WIDTH_MARK.test(item.text));
     if (joins) runs.at(-1)!.push(item);
     else runs.push([item]);
@@ -350,7 +357,9 @@ function lineRuns(
     const { style, isLeftward } = items[0]!;
     const content = items.map((item) => item.text).join('');
     const text = (isPlain ? line.isLeftward : isLeftward) ? leftward(content) : content;
-    return { style, text, x: left + Math.min(...items.map(({ x }) => x)), cy };
+    // A last letter may take less than no room, since it makes the one before it narrower.
+    const from = items.length === line.items.length ? 0 : Math.min(items[0]!.x, items.at(-1)!.x);
+    return { style, text, x: left + from, cy };
   });
 }
 

@@ -163,6 +163,19 @@ test('a dragged handle of the frame stays under the pointer at every zoom, as on
 const picked = (x: number, y: number) =>
   editors().reduce((id, editor) => editor.pickClip?.({ x, y }, id) ?? id, 'box');
 
+test('a cut-out that an effect has turned grows under the hand, and stays at the opposite corner', async () => {
+  const effect = { preset: 'rotate', rotateFrom: 130, rotateTo: 130 } as const;
+  for (const grouped of [false, true]) {
+    await open({}, { effect, grouped });
+    const [from, kept] = [middleOf(corner('se')), middleOf(corner('nw'))];
+    const to = { x: from.x + (from.x - kept.x) / 4, y: from.y + (from.y - kept.y) / 4 };
+    await dragOnStage(find(corner('se')), [from, to]);
+    const near = ({ x, y }: Point) => ({ x: expect.closeTo(x, 0), y: expect.closeTo(y, 0) });
+    expect([middleOf(corner('se')), middleOf(corner('nw'))]).toEqual([near(to), near(kept)]);
+    expect(session.historyIndex).toBe(1);
+  }
+});
+
 test('a press goes through what is transparent, hidden or faded, and takes a closed group whole', async () => {
   await open({ placement: { x: 0, y: 0, scale: 0.5 } });
   Object.assign(layer('b').placement, { x: 0, y: 0, rotation: 0 });

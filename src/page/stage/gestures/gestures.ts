@@ -39,6 +39,7 @@ import {
   turnedRotation,
 } from './clip-drags.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapClipBox, snapOn, snapReach } from './snapping.ts';
+import { turnedClip } from './turned-clip.ts';
 
 /** A press that travels less, in screen pixels, moves nothing. */
 const CLICK_REACH = 3;
@@ -123,12 +124,14 @@ export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHan
   const grabbed = grab(active);
   const showPart = keepFraming(active);
   const toStage = ownStage(active);
-  const inGroup = groupParent(session.state, active) !== undefined;
+  const turned = turnedClip(active, handle);
+  const isOffLines = turned !== null || groupParent(session.state, active) !== undefined;
   const deltaOf = deltaFrom(press);
 
   function resize(clip: Layer, pointer: StagePointer): void {
     const canvas = session.state;
-    const delta = toStage(deltaOf(pointer));
+    const dragged = toStage(deltaOf(pointer));
+    const delta = turned?.straight(dragged) ?? dragged;
     if (clip.text?.box && !pointer.shiftKey) {
       const { text, dimensions, placement } = resizedTextBox(grabbed, handle, delta, pointer, canvas);
       Object.assign(clip, { text, dimensions });
@@ -143,7 +146,8 @@ export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHan
       return;
     }
     const resized = (drag: Point) => resizedPlacement(grabbed, handle, drag, pointer, canvas);
-    clip.placement = basePlacement(clip, resized(inGroup ? delta : snapped(delta, resized, pointer)));
+    clip.placement = basePlacement(clip, resized(isOffLines ? delta : snapped(delta, resized, pointer)));
+    turned?.keepPlace(clip, pointer.altKey);
   }
 
   function snapped(delta: Point, resized: (delta: Point) => Placement, pointer: StagePointer): Point {
@@ -161,7 +165,7 @@ export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHan
   const isFree = Boolean(active.text?.box) || (isGroup(active) && isEdge(handle));
   return {
     pointerId: press.pointerId,
-    snaps: !inGroup && !isFree,
+    snaps: !isOffLines && !isFree,
     revert: restore,
     move: onceTravelled(press, (pointer) => {
       clearSnaps();

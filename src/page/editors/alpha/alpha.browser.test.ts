@@ -152,12 +152,12 @@ test('a dragged handle of the frame stays under the pointer at every zoom, as on
     expect([x, y]).toEqual([expect.closeTo(to.x, 0), expect.closeTo(to.y, 0)]);
   }
   expect(session.historyIndex).toBe(2);
-  const before = middleOf(corner('nw'));
-  await dragOnStage(find('.alpha-tools > .rotate-handle'), [
-    middleOf('.alpha-tools > .rotate-handle'),
-    { x: 600, y: before.y },
-  ]);
-  expect(layer('a').placement.rotation).toBeGreaterThan(20);
+  const [from, middle] = [middleOf('.alpha-tools > .rotate-handle'), middleOf('.alpha-tools')];
+  const to = { x: middle.x + middle.y - from.y, y: middle.y };
+  await dragOnStage(find('.alpha-tools > .rotate-handle'), [from, to]);
+  expect(layer('a').placement.rotation).toBe(90);
+  const { x, y } = middleOf('.alpha-tools > .rotate-handle');
+  expect([x, y]).toEqual([expect.closeTo(to.x, 0), expect.closeTo(to.y, 0)]);
 });
 
 const picked = (x: number, y: number) =>

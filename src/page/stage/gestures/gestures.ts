@@ -4,7 +4,7 @@
  */
 
 import { applyMatrix, identity, inverseAffine } from '#core/base/matrix.ts';
-import { type Box, type ResizeHandle, visualBounds } from '#core/clips/placement.ts';
+import { type Box, preserveSelectionCenter, type ResizeHandle, visualBounds } from '#core/clips/placement.ts';
 import { scaleGroup } from '#core/clips/selection-geometry.ts';
 import { groupParent, isGroup } from '#core/document/group-model.ts';
 import { reframeProject } from '#core/edits/resize-canvas.ts';
@@ -180,7 +180,7 @@ function isEdge(handle: ResizeHandle): handle is 'n' | 's' | 'e' | 'w' {
   return handle.length === 1;
 }
 
-/** Turns a clip about the middle of its box. */
+/** Turns a clip about the middle of what is seen of it. */
 export function rotateClip(press: PointerEvent, clip: Layer, box: Element): StageGesture {
   const { left, top, width, height } = box.getBoundingClientRect();
   const middle = toCanvasPoint({ clientX: left + width / 2, clientY: top + height / 2 });
@@ -199,7 +199,8 @@ export function rotateClip(press: PointerEvent, clip: Layer, box: Element): Stag
     move: onceTravelled(press, (pointer) => {
       const rotation = turnedRotation(turn(angleOf(pointer)), pointer);
       const live = clipById(clip.id);
-      if (live) live.placement = basePlacement(live, { ...seen, rotation });
+      const next = preserveSelectionCenter(clip, seen, { ...seen, rotation }, session.state);
+      if (live) live.placement = basePlacement(live, next);
       clearSnaps();
       showStep();
     }),

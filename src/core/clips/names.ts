@@ -274,7 +274,7 @@ export function localizeProjectNames(project: Project, language: LanguageCode = 
 }
 
 /** A copy with other name fields in the place of its own, so that the order of its keys stays. */
-export function withName<T extends NameFields>(entity: T, fields: NameFields): T {
+export function withName<T extends NameFields>(entity: T, fields: Partial<NameFields>): T {
   const copy: Partial<T> = {};
   for (const key of Object.keys(entity) as (keyof T)[]) {
     if (key === 'name') Object.assign(copy, fields);

@@ -18,6 +18,7 @@ import {
 } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import type { Effect } from '../records/effects.ts';
+import type { NameFields } from '../records/names.ts';
 import type { Layer, VideoSettings } from '../records/project.ts';
 import { fadeAt } from '../sound/audio-dsp.ts';
 import { movedCurves, sliceKeys } from './cut-curves.ts';
@@ -132,6 +133,12 @@ export function frameToCut(clip: Layer, time: number, fps: number): number {
 
 /** Cuts a clip in two just at a time, which may lie between two frames. */
 export function cutClip(clip: Layer, cut: number, id: string): [Layer, Layer] {
+  const [left, right] = cutSharing(clip, cut, id, derivedName(clip, 'part2'));
+  return [left, clone(right)];
+}
+
+/** The same where the records in a clip are only replaced, never changed: both parts share them. `names` are those of the second one. */
+export function cutSharing(clip: Layer, cut: number, id: string, names: Partial<NameFields>): [Layer, Layer] {
   const start = clipStart(clip);
   const end = clipEnd(clip);
   const video = clip.video && clip.video.freeze === undefined ? normalizeVideo(clip.video) : undefined;
@@ -143,7 +150,7 @@ export function cutClip(clip: Layer, cut: number, id: string): [Layer, Layer] {
     timing: timeRange(start, cut),
     effect: { ...clip.effect, endAnimation: 'none', endFade: false },
   };
-  const right = withName(clone(clip), derivedName(clip, 'part2'));
+  const right = withName(clip, names);
   right.id = id;
   right.timing = timeRange(cut, end);
   right.partOf = partAt(clip, contentStart(clip) + (cut - start) * contentRate(clip));

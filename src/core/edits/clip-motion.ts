@@ -28,7 +28,9 @@ function cutOff(part: Layer, { motion = WHOLE }: Layer, atStart: number, atEnd: 
 
 /** `parts` are those of one clip in the order of time, each with the time that it had in the clip. */
 export function dealMotion(project: Project, clip: Layer, parts: readonly (Span & { clip: Layer })[]): void {
-  const isJoined = () => Boolean(clip.transitionIn) || takingOver(project, clip).length > 0;
+  const isJoined = () =>
+    clip.transitionIn !== undefined ||
+    (project.layers.some(({ transitionIn }) => transitionIn) && takingOver(project, clip).length > 0);
   if (parts.length < 2 || !(clip.motion || isTimed(clip) || isJoined())) return;
   const [start, end] = [parts[0]!.start, parts.at(-1)!.end];
   const whole = { ...clip };

@@ -199,37 +199,44 @@ export const familyOf = ({ id, partOf }: Layer): string => partOf?.clip ?? id;
 export const partsOf = ({ layers }: Project, whole: string): Layer[] =>
   layers.filter((clip) => familyOf(clip) === whole);
 
-/**
- * Those of its parts that show a moment of its content, or begin or end there. A talk may have a thousand: in an indexing pass nobody looks
- * through them for each.
- */
-export function partsAt(project: Project, whole: string, moment: number): Layer[] {
-  const { layers } = project;
-  const rows = indexed(layers, 'rowsByContent', () => new Map<string, ContentRow>()) ?? new Map();
-  if (!rows.has(whole)) {
-    const families = indexed(layers, 'families', familiesIn) ?? familiesIn(layers);
-    rows.set(whole, contentRow(families.get(whole) ?? [], projectSeconds(project)));
-  }
-  const { parts, starts, reach }: ContentRow = rows.get(whole)!;
-  const found: ContentRow['parts'][number][] = [];
-  for (let next = countBelow(starts, moment + SLACK); next && reach[next - 1]! > moment - SLACK; next--)
-    if (parts[next - 1]!.end > moment - SLACK) found.push(parts[next - 1]!);
-  return found.sort((a, b) => a.place - b.place).map(({ clip }) => clip);
-}
-
 /** The parts of a clip in the order of their content. */
 interface ContentRow extends OccupiedTime {
   parts: readonly (Span & { clip: Layer; place: number })[];
 }
 
+/** The parts of each clip, which are put in order once somebody asks for them. */
+function contentRows(project: Project): (whole: string) => ContentRow {
+  const families = listsBy(project.layers, familyOf);
+  const rows = new Map<string, ContentRow>();
+  const rowOf = (whole: string): ContentRow => {
+    const family = families.get(whole) ?? [];
+    const parts = family.map((clip, place) => ({
+      clip,
+      place,
+      ...clipContent(clip, projectSeconds(project)),
+    }));
+    parts.sort((a, b) => a.start - b.start);
+    return { parts, ...occupiedTime(parts) };
+  };
+  return (whole) => {
+    if (!rows.has(whole)) rows.set(whole, rowOf(whole));
+    return rows.get(whole)!;
+  };
+}
+
 const SLACK = 2 * SAME_TIME;
 
-const familiesIn = (layers: readonly Layer[]) => listsBy(layers, familyOf);
-
-function contentRow(family: readonly Layer[], seconds: number): ContentRow {
-  const parts = family.map((clip, place) => ({ clip, place, ...clipContent(clip, seconds) }));
-  parts.sort((a, b) => a.start - b.start);
-  return { parts, ...occupiedTime(parts) };
+/**
+ * Those of its parts that show a moment of its content, or begin or end there. A talk may have a thousand: in an indexing pass nobody looks
+ * through them for each.
+ */
+export function partsAt(project: Project, whole: string, moment: number): Layer[] {
+  const build = () => contentRows(project);
+  const { parts, starts, reach } = (indexed(project.layers, 'contentRows', build) ?? build())(whole);
+  const found: ContentRow['parts'][number][] = [];
+  for (let next = countBelow(starts, moment + SLACK); next && reach[next - 1]! > moment - SLACK; next--)
+    if (parts[next - 1]!.end > moment - SLACK) found.push(parts[next - 1]!);
+  return found.sort((a, b) => a.place - b.place).map(({ clip }) => clip);
 }
 
 /** Whether a clip is the still of a film. */

@@ -1,11 +1,12 @@
 /** Makes cuts of one side in another copy of the project. */
+import { definedOnly } from '../../base/clone.ts';
 import { listsBy } from '../../base/lists-by.ts';
 import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
 import { clipContent, contentStart, partAt } from '../../clips/content.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
 import { frameTime, projectSeconds, SAME_TIME, timeRange } from '../../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../../document/group-model.ts';
-import { cutClip } from '../../edits/clip-cuts.ts';
+import { cutSharing } from '../../edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '../../edits/deal-effects.ts';
 import { followSplit } from '../../edits/follow-split.ts';
 import { fitGroups } from '../../edits/groups/fit-groups.ts';
@@ -48,25 +49,28 @@ function plainCuts({ layers }: Project, cuts: readonly Cut[]): Cut[] {
 
 /** Somebody may have cut a thousand pauses out of a film: nobody looks through all its parts for each. */
 function cutByPieces(project: Project, cuts: readonly Cut[], trimmed: Set<string>): void {
+  const { layers } = project;
+  const ids = new Set(layers.map(({ id }) => id));
   const families = listsBy(
-    project.layers.filter((clip) => !isHeld(clip)),
+    layers.filter((clip) => !isHeld(clip)),
     familyOf,
   );
   /** Those that begin later than they were cut, or may do so. */
-  const late = new Map(
-    [...families].map(([whole, family]) => [
-      whole,
-      family.filter((clip) => clip.id === whole || clip.partOf!.from < contentStart(clip)),
-    ]),
-  );
+  const isLate = (clip: Layer) => clip.id === familyOf(clip) || clip.partOf!.from < contentStart(clip);
+  const late = listsBy([...families.values()].flat().filter(isLate), familyOf);
   const pieceFor = (cut: Cut): Layer => {
     const near = partsAt(project, cut.whole, cut.from).filter((clip) => !isHeld(clip));
-    return pieceIn(project, near, cut) ?? restIn(late.get(cut.whole)!, cut) ?? families.get(cut.whole)![0]!;
+    return (
+      pieceIn(project, near, cut) ?? restIn(late.get(cut.whole) ?? [], cut) ?? families.get(cut.whole)![0]!
+    );
   };
-  const pieces = withProjectIndex(() => cuts.map(pieceFor));
-  const ids = new Set(project.layers.map(({ id }) => id));
+  // Only those may get another id meanwhile.
+  const isMissing = ({ whole, part }: Cut) =>
+    !ids.has(part) || late.get(whole)?.some(({ id }) => id === part);
+  const missing = cuts.filter(isMissing);
+  const pieces = withProjectIndex(() => missing.map(pieceFor));
   const parted = new Map<Layer, { alone: Project; parts: Layer[] }>();
-  for (const [index, cut] of cuts.entries()) {
+  for (const [index, cut] of missing.entries()) {
     if (ids.has(cut.part)) continue;
     const piece = pieces[index]!;
     if (!parted.has(piece)) parted.set(piece, { alone: { ...project, layers: [piece] }, parts: [] });
@@ -83,7 +87,7 @@ function cutByPieces(project: Project, cuts: readonly Cut[], trimmed: Set<string
     makeCut(alone, cut, trimmed);
     ids.add(first.id);
   }
-  project.layers = project.layers.flatMap((clip) => {
+  project.layers = layers.flatMap((clip) => {
     const own = parted.get(clip);
     return own ? [...own.alone.layers, ...own.parts.reverse()] : clip;
   });
@@ -248,7 +252,7 @@ function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
     return;
   }
   const whole = video?.loop && !isHeld(clip) ? { ...clip, video: { ...video, loop: false } } : clip;
-  const parts = cutClip(whole, time, part);
+  const parts = cutSharing(whole, time, part, definedOnly(cut.names));
   if (video?.loop) for (const { video: played } of parts) played!.loop = true;
   // They lie on the lanes of its own track.
   const tracks = project.tracks?.filter(({ id }) => id === clipTrackId(clip));
@@ -265,15 +269,21 @@ export const renameClip = (project: Project, old: string, next: string): void =>
 /** The same for many, by their ids. */
 export function renameClips(project: Project, names: ReadonlyMap<string, string>): void {
   if (![...names].some(([old, next]) => old !== next)) return;
+  const clips = new Map<string, string>();
   /** The renamed clip around each that is named after it, and itself. */
   const wholes = new Map<string, string>();
   withProjectIndex(() => {
-    for (const whole of names.keys())
-      for (const { id } of groupDescendants(project, whole)) wholes.set(id, whole);
+    for (const [whole, next] of names) {
+      for (const { id } of groupDescendants(project, whole)) {
+        clips.set(id, renamedPart(id, whole, next));
+        wholes.set(id, whole);
+      }
+    }
   });
-  for (const id of names.keys()) wholes.set(id, id);
-  const clips = new Map([...wholes].map(([id, whole]) => [id, renamedPart(id, whole, names.get(whole)!)]));
-  for (const [old, next] of names) clips.set(old, next);
+  for (const [old, next] of names) {
+    clips.set(old, next);
+    wholes.set(old, old);
+  }
   const clipId = <Id extends string | undefined>(id: Id) => (clips.get(id!) ?? id) as Id;
   const owned = new Map(
     project.tracks?.flatMap(({ id, groupId }) => {

@@ -43,6 +43,12 @@ const bySureness = (a: Plan, b: Plan) => (Math.abs(a.cost - b.cost) < 5 ? 0 : a.
 
 type Known = Plan & Pick<Replayed, 'index'>;
 
+/** Clips may have been trimmed before or after something that nobody has done: then there are two such plans. */
+const haveSameEdits = (a: Known, b: Known) =>
+  a.index === b.index &&
+  a.edits.length === b.edits.length &&
+  a.edits.every((edit, place) => edit === b.edits[place]);
+
 /** Tells which side's places all copies have then, but for what the other side has done. */
 export function replayPlaces(sides: Sides): Replayed | undefined {
   const [base, ...others] = sides;
@@ -77,7 +83,9 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
     .flat();
   const met = plans.filter(({ isMet }) => isMet).sort((a, b) => a.cost - b.cost);
   const tried: Try[] = [];
-  for (const plan of met.length ? met.slice(0, 1) : plans) {
+  const isNew = (plan: Known, place: number) =>
+    !plans.slice(0, place).some((other) => haveSameEdits(plan, other));
+  for (const plan of met.length ? met.slice(0, 1) : plans.filter(isNew)) {
     const others = plans.find(({ index }) => index !== plan.index);
     // Many moves don't tell what has only gone along with others.
     const moved = others && plan.cost < others.cost ? others.movedAlone : others?.moved;

@@ -147,6 +147,15 @@ describe('fills', () => {
     expect(red).toBe(blue);
   });
 
+  it('leave depth its own colour, also behind emoji', () => {
+    const deep = { content: '🔥', extrudeDepth: 40, extrudeAngle: 0, extrudeColor: '#0000ff' };
+    const canvas = draw(deep);
+    const { top, bottom, right } = inkBox(canvas);
+    const column = Array.from({ length: bottom - top }, (_, y) => pixelAt(canvas, right - 15, top + y));
+    const drawn = column.filter(([, , , alpha]) => alpha === 255);
+    expect(new Set(drawn.map(String))).toEqual(new Set(['0,0,255,255']));
+  });
+
   it('and shadows come together', () => {
     const fills = [{ color: '#0000ff' }];
     const shadows = [{ color: '#00ff00', blur: 0, offsetX: 100, offsetY: 0, opacity: 1 }];

@@ -123,10 +123,7 @@ function drawLayout(canvas: RasterCanvas, layout: TextLayout, visibleWords?: num
   drawIcon(main, layout);
   const pens = textRenderItems(layout, visibleWords).map((item) => penOf(item, text.letterSpacing));
   drawDropShadows(main, pens, text);
-  drawCanvasTexts(
-    main,
-    pens.flatMap((pen) => extrusion(pen, text)),
-  );
+  if (text.extrudeDepth) drawExtrusion(main, pens, text);
   if (text.outlines.length) drawOutlineStack(main, pens, text);
   for (const band of [outerOutline, outline]) {
     drawTogether(
@@ -239,6 +236,21 @@ function extrusion({ run, style }: Pen, text: TextRecord): CanvasText[] {
       strokeWidth,
     };
   });
+}
+
+function drawExtrusion(main: RasterContext, pens: readonly Pen[], text: TextRecord): void {
+  const { width, height } = main.canvas;
+  const side = borrowCanvas(width, height);
+  drawCanvasTexts(
+    side,
+    pens.flatMap((pen) => extrusion(pen, text)),
+  );
+  // Emoji have drawn theirs in colours of their own.
+  side.globalCompositeOperation = 'source-in';
+  side.fillStyle = text.extrudeColor;
+  side.fillRect(0, 0, width, height);
+  drawLayer(main, side);
+  giveBack(side);
 }
 
 function outerOutline({ run, style }: Pen, text: TextRecord): CanvasText[] {

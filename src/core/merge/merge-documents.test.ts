@@ -639,8 +639,11 @@ test('each side’s folders and deleted records are the library’s, also the la
 });
 
 test('two scenes of the library to which both have given one name keep folders of their own', () => {
+  // Nothing else than the library has changed in a whole document.
   const library = (...names: string[]) => ({
-    layers: [{ id: 'a' }],
+    fps: 30,
+    durationInFrames: 60,
+    layers: [{ id: 'a', timing: { start: 0, end: 2 } }],
     assets: names.map((name, at) => ({ id: `scene-${at}`, name, scenePath: `scene/${name}` })),
   });
   const before = library('Intro', 'End');

@@ -56,7 +56,7 @@ import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './sett
 import { keepAllElse, shareContents } from './shared-contents.ts';
 import { keptGroups, movedAlong, partsInTwins, shareDeletions } from './shared-deletions.ts';
 import { shareEdits } from './shared-edits.ts';
-import { leaveOutEmpty, shareLists } from './shared-lists.ts';
+import { leaveOutEmpty, shareLists, withSceneFolders } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
 import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
@@ -96,7 +96,7 @@ export function mergeDocuments<T>(
 export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
   if (areOneSided(base, local, remote) || !isFilm(base) || !isFilm(local) || !isFilm(remote))
     return mergeProject(base, local, remote);
-  const sides: Sides = listedOnce<Project>(base, local, remote);
+  const sides = withSceneFolders(listedOnce<Project>(base, local, remote));
   return (mergeLooks(sides) ?? mergeApart(sides) ?? mergeEdits(...sides)) as Merged<T & Project>;
 }
 

@@ -12,7 +12,6 @@ export function shareLists(sides: Sides): void {
     if (!sides[0][key]?.length) continue;
     for (const side of sides) side[key] ??= [];
   }
-  nameSceneFolders(sides);
   const [before, mine, theirs] = sides.map(({ assetFolders }) => new Set(assetFolders));
   const folders = [...new Set([...mine!, ...theirs!])].filter(
     (folder) => !before!.has(folder) || (mine!.has(folder) && theirs!.has(folder)),
@@ -20,15 +19,19 @@ export function shareLists(sides: Sides): void {
   if (before!.size || folders.length) for (const side of sides) side.assetFolders = folders;
 }
 
-/** Both may have given one name to two scenes. */
-function nameSceneFolders([base, { assets: mine = [] }, { assets: theirs = [] }]: Sides): void {
+/** The three copies where two scenes of the library to which both have given one name have folders of their own. */
+export function withSceneFolders([base, local, remote]: Sides): Sides {
   const before = byId(base.assets);
+  const [mine = [], theirs = []] = [local.assets, remote.assets];
   const isSame = (a: Asset, b: Asset) => a.scenePath?.toLowerCase() === b.scenePath?.toLowerCase();
+  const named: Asset[] = [];
   for (const asset of theirs) {
     const isNew = asset.scenePath && before.get(asset.id)?.scenePath !== asset.scenePath;
-    if (isNew && mine.some((other) => other.id !== asset.id && isSame(other, asset)))
-      asset.scenePath = freeSceneFolder(sceneAssetName(asset.name), [...mine, ...theirs]);
+    const isTaken = isNew && mine.some((other) => other.id !== asset.id && isSame(other, asset));
+    const scenePath = isTaken && freeSceneFolder(sceneAssetName(asset.name), [...mine, ...theirs, ...named]);
+    named.push(scenePath ? { ...asset, scenePath } : asset);
   }
+  return [base, local, remote.assets ? { ...remote, assets: named } : remote];
 }
 
 /** Changes the project. */

@@ -61,17 +61,32 @@ export function sharePartings([base, ...sides]: Sides): void {
       return isGone && now?.groupId === clip.groupId && hasPartner(clip, base);
     });
     if (!parted.length) continue;
-    const ids = parted.map(({ id }) => id);
     const dissolved = new Set(parted.map(({ groupId }) => groupId!).filter((id) => !theirs.has(id)));
     const emptied = new Set(base.layers.flatMap(({ id, groupId }) => (theirs.has(id) ? [] : groupId)));
     const ungrouped = new Set([...dissolved].filter((id) => !emptied.has(id)));
     const copies = [base, side].map((project) => ({ ...project }));
+    /** The groups around their own in which clips have stayed: they still move with those. */
+    const homes = new Map(
+      parted.map((clip) => {
+        const [here, there] = [
+          groupAncestors(side, own.get(clip.id)!),
+          groupAncestors(other, theirs.get(clip.id)!),
+        ].map(byId);
+        const home = groupAncestors(base, clip).find(({ id }) => here!.has(id) && there!.has(id));
+        return [clip, home?.id];
+      }),
+    );
     const stages = byId(
-      parted.flatMap(({ id, groupId }) => (theirs.get(id)!.groupId && before.get(groupId!)) || []),
+      parted.flatMap((clip) =>
+        theirs.get(clip.id)!.groupId === homes.get(clip) ? [] : (before.get(clip.groupId!) ?? []),
+      ),
     );
     try {
       for (const copy of copies) {
-        partFrom(stages, copy, ids);
+        for (const home of new Set(homes.values())) {
+          const ids = parted.flatMap((clip) => (homes.get(clip) === home ? clip.id : []));
+          partFrom(stages, copy, ids, home);
+        }
         const left = new Set(copy.layers.map(({ groupId }) => groupId));
         removeClips(
           copy,
@@ -95,7 +110,12 @@ export function sharePartings([base, ...sides]: Sides): void {
  * Takes clips out of their groups. Those that go into others are to move on the canvas with these, so the groups that they leave, the `stages`, stand
  * where they did at first until then.
  */
-function partFrom(stages: ReadonlyMap<string, Layer>, project: Project, ids: readonly string[]): void {
+function partFrom(
+  stages: ReadonlyMap<string, Layer>,
+  project: Project,
+  ids: readonly string[],
+  home: string | null = null,
+): void {
   const now = byId(project.layers.filter(({ id }) => stages.has(id)));
   const placeLike = (groups: ReadonlyMap<string, Layer>) => {
     project.layers = project.layers.map((clip) =>
@@ -103,7 +123,7 @@ function partFrom(stages: ReadonlyMap<string, Layer>, project: Project, ids: rea
     );
   };
   placeLike(stages);
-  moveGroupMembers(project, ids, null);
+  moveGroupMembers(project, ids, home);
   placeLike(now);
 }
 

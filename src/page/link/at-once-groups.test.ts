@@ -35,6 +35,16 @@ testMerges([
     remote: [{ ...agent('join', { clip: 'take4', group: 'take0' }), isByHand: true }],
   },
   {
+    name: 'a film goes as far over the canvas as the group around its take, which the person dissolves',
+    layers: [
+      { id: 'outer', group: true, timing: { start: 0, end: 4 } },
+      { id: 'take', groupId: 'outer', group: true, timing: { start: 0, end: 4 } },
+      { id: 'film', groupId: 'take', src: 'talk.mp4', timing: { start: 0 }, video: { end: 4 } },
+    ],
+    local: [person('ungroup', { clip: 'take' })],
+    remote: [agent('place', { clip: 'outer', field: 'x', value: 70 })],
+  },
+  {
     name: 'a take that the agent puts into another one goes along where the person puts that first',
     layers: [
       { id: 'first', src: 'a.png', trackId: 'main', timing: { start: 0, end: 3 } },

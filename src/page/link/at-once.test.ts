@@ -217,19 +217,23 @@ test(
   PATIENCE,
 );
 
-test(
-  'what an agent builds on an edit that the person undoes is there without that, or is named',
-  () =>
+test.each([
+  ['a film', shortFilm],
+  ['takes as people drop them', droppedCut],
+] as const)(
+  'what an agent builds on an edit of %s that the person undoes is there without that, or is named',
+  (_, filmOf) =>
     expectRight((seed) => {
       const random = randomSource(seed);
-      const base = savedFilm(shortFilm(random));
-      const before = new Copy(base);
-      const saved = before.fork();
-      const undone = anyWork(saved, 'remote', random, false, 1);
-      const theirs = saved.fork();
-      const built = anyWork(theirs, 'remote', random, true, 2);
+      const base = savedFilm(filmOf(random));
+      const undone = anyWork(new Copy(base), 'remote', random, false, 1);
+      const saved = play(base, undone);
+      const built = anyWork(saved.copy.fork(), 'remote', random, true, 2);
+      const theirs = play(base, [...undone, ...built]);
       const form = random.pick<Form>(['saved', 'live']);
-      const fault = undoFault(base, { copies: [before, saved, theirs], undone, built, form });
+      if (theirs.refused.length) return undefined;
+      const copies = [new Copy(base), saved.copy, theirs.copy] as const;
+      const fault = undoFault(base, { copies, undone, built, form });
       return (
         fault &&
         `${fault.kind}: ${fault.what}\n  seed ${seed}, ${form}: undone ${undone.map(told)}; built ${built.map(told)}`

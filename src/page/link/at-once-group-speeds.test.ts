@@ -24,6 +24,32 @@ const dropped = (id: string, start: number, end: number) => [
 
 testMerges([
   {
+    name: 'what follows a group that both make slower goes along where the agent has taken its sound out',
+    layers: [...dropped('one', 0, 2), ...dropped('two', 2, 4)],
+    local: [person('groupSpeed', { clip: 'one', speed: 0.5 })],
+    remote: [agent('leave', { clip: 'one-film-audio' }), agent('groupSpeed', { clip: 'one', speed: 0.5 })],
+    form: 'saved',
+  },
+  {
+    name: 'what follows a group that the person makes slower goes along where an agent puts the film of that into the next one',
+    layers: [...dropped('one', 0, 3), ...dropped('two', 3, 7)],
+    local: [person('groupSpeed', { clip: 'one', speed: 0.5 })],
+    remote: [agent('join', { clip: 'one-film', group: 'two' })],
+    form: 'saved',
+  },
+  {
+    name: 'what follows a group that the person makes slower goes along where an agent puts a later take into that',
+    layers: [...dropped('one', 0, 4), ...dropped('two', 4, 8), ...dropped('three', 8, 10)],
+    local: [person('groupSpeed', { clip: 'one', speed: 0.5 })],
+    remote: [agent('join', { clip: 'three', group: 'one' })],
+  },
+  {
+    name: 'a dropped film that both make slower is so once where an agent has put another take into its group',
+    layers: [...dropped('one', 0, 4), ...dropped('two', 4, 7), ...dropped('three', 7, 9)],
+    local: [person('speed', { clip: 'two-film', speed: 0.5 })],
+    remote: [agent('join', { clip: 'one', group: 'two' }), agent('speed', { clip: 'two-film', speed: 0.5 })],
+  },
+  {
     name: 'nobody has to choose where a group ends that the agent trims while the person makes the film in it faster',
     layers: dropped('one', 0, 3),
     local: [person('speed', { clip: 'one-film-audio', speed: 4 })],

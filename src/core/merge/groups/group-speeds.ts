@@ -6,14 +6,14 @@ import { TIMES, timesOf } from '../../clips/clip-times.ts';
 import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
 import { contentRate, contentStart } from '../../clips/content.ts';
 import { leastOverlap, nearestFrame, timeRange } from '../../clips/time-span.ts';
-import { groupDescendants, groupWindow, isGroup } from '../../document/group-model.ts';
+import { groupDescendants, groupWindow, isGroup, withDescendants } from '../../document/group-model.ts';
 import { conflictAt } from '../../document/project-merge.ts';
 import { cutToSpan } from '../../edits/groups/cut-away.ts';
 import { nameBefore } from '../../edits/part-names.ts';
 import { shiftClips } from '../../edits/ripple.ts';
 import type { Conflict, Layer, Project } from '../../records/project.ts';
 import { familyOf } from '../cuts/cuts-since.ts';
-import { giveTimes, levelsOf } from '../given-times.ts';
+import { giveTimes, levelsOf, movedTo } from '../given-times.ts';
 import { isSameDelta } from '../joined-times.ts';
 import { SLACK } from '../places/film-places.ts';
 import { byId, type Sides, timedCopy } from '../sides.ts';
@@ -66,7 +66,8 @@ export function shareSpeeds([base, local, remote]: Sides): Disputed[] {
  * group has become so much faster, and doesn't get faster again.
  */
 function filmsWithSpeeds({ copies: [, , other], before, old, was, theirRate }: Faster): Layer[] {
-  const held = other.layers.filter((clip) => clip.groupId === old.id);
+  const cameIn = ({ id }: Layer) => before.has(id) && before.get(id)!.groupId !== old.id;
+  const held = other.layers.filter((clip) => clip.groupId === old.id && !cameIn(clip));
   const isFilling = (clip: Layer | undefined) =>
     clip?.video && isSameDelta(clipStart(clip), clipStart(old)) && isSameDelta(clipEnd(clip), clipEnd(old));
   if (!isSameDelta(theirRate, was) || !held.every(({ id }) => isFilling(before.get(id)))) return [];
@@ -214,18 +215,18 @@ function dropRounding({ copies: [base, , other], old, rate, theirRate }: Faster)
   giveTimes(other, new Map(like));
 }
 
+/** What lies behind a group on its track. */
+function behind({ layers, fps }: Project, group: Layer): Layer[] {
+  const from = clipEnd(group) - leastOverlap({ fps });
+  return layers.filter((clip) => clipTrackId(clip) === clipTrackId(group) && clipStart(clip) > from);
+}
+
 /** What follows the group on its track moves with its end in all copies, where it has on the side with the speed. */
 function followersOf(faster: Faster): () => void {
   const { copies, before, old, parts, others } = faster;
   const [base, side, other] = copies;
   const wayOf = (from: number, to: number) =>
     (nearestFrame(to, base.fps) - nearestFrame(from, base.fps)) / base.fps;
-  const behind = (project: Project, group: Layer) => {
-    const from = clipEnd(group) - leastOverlap(base);
-    return project.layers.filter(
-      (clip) => clipTrackId(clip) === clipTrackId(group) && clipStart(clip) > from,
-    );
-  };
   const later = behind(base, old);
   const [next] = later.toSorted((a, b) => clipStart(a) - clipStart(b));
   const moved = next && byId(side.layers).get(next.id);
@@ -239,10 +240,11 @@ function followersOf(faster: Faster): () => void {
   // Behind the last one of its track the other side may have put others.
   const isAlong = !next || ways.some((length) => isSameDelta(length, late));
   if (!isAlong || parts.length > 1 || others.length > 1) return () => {};
-  // Films in it that have speeds of their own got those later, and have moved nothing by then.
-  const isInPlace = isSameDelta(clipStart(others[0]!), clipStart(old));
-  const group = isInPlace && filmsWithSpeeds(faster).length ? old : others[0]!;
-  const theirs = behind(other, group);
+  // What others have put into groups since goes along if it lay behind this one.
+  const joined = other.layers.filter(
+    ({ id, groupId }) => groupId && before.has(id) && before.get(id)!.groupId !== groupId,
+  );
+  const { group, theirs } = theirFollowers(faster, later, joined.length > 0);
   /** Whether the other side has put a clip there, which has moved the next one on. */
   const isBefore = (clip: Layer, next: Layer) =>
     isSameDelta(clipEnd(clip), clipStart(next)) &&
@@ -255,22 +257,49 @@ function followersOf(faster: Faster): () => void {
       theirs.some((next) => isBefore(clip, next)),
   );
   const rows = [
-    { project: base, group: old, end: clipEnd(old), later },
-    { project: other, group, end: clipEnd(group), later: [...theirs, ...put] },
-    { project: side, group: parts[0]!, end: clipEnd(parts[0]!), later: behind(side, parts[0]!) },
-  ];
+    { project: base, group: old, later },
+    { project: other, group, later: [...theirs, ...put] },
+    { project: side, group: parts[0]!, later: behind(side, parts[0]!) },
+  ].map((row) => ({ ...row, end: clipEnd(row.group) }));
+  const following = withDescendants(base, idsOf(later));
+  const homes = other.layers.filter(({ id }) => joined.some(({ groupId }) => groupId === id));
   return () => {
     for (const { project, group, end, later } of rows) {
       const delta = wayOf(end, clipEnd(group));
+      const [around, own] = project === other ? [[others[0]!, ...homes], joined] : [[group], []];
       // What is around them ends with them.
-      regrouped(project, [group], { ins: [], outs: [] }, () =>
-        shiftClips(
-          project,
-          later.map((clip) => ({ clip, delta })),
-        ),
+      regrouped(project, around, { ins: [], outs: [] }, () =>
+        shiftClips(project, [
+          ...later.map((clip) => ({ clip, delta })),
+          ...own.map((clip) => ({ clip, delta: following.has(clip.id) ? delta : 0 })),
+        ]),
       );
     }
   };
+}
+
+/**
+ * What follows the group on the other side, and the group with whose end that moves. Who has `filled` groups, or made this one slower, has drawn
+ * them out, and moved nothing: then what lay behind it does so.
+ */
+function theirFollowers(
+  faster: Faster,
+  later: readonly Layer[],
+  filled: boolean,
+): { group: Layer; theirs: readonly Layer[] } {
+  const { copies, old, others, was, theirRate } = faster;
+  const [other, group] = [copies[2], others[0]!];
+  const placeOf = (clip: Layer) => (isGroup(clip) ? originOf(clip) : clipStart(clip));
+  const delta = placeOf(group) - placeOf(old);
+  const now = byId(other.layers);
+  const isDrawnOut = filled || !isSameDelta(theirRate, was) || filmsWithSpeeds(faster).length > 0;
+  const staying = (isDrawnOut ? later : []).flatMap((clip) => {
+    const own = now.get(clip.id);
+    return own && !own.groupId && isSameDelta(placeOf(own) - placeOf(clip), delta) ? own : [];
+  });
+  if (!staying.length) return { group, theirs: behind(other, group) };
+  const onTrack = behind(other, movedTo(old, clipStart(old) + delta));
+  return { group: old, theirs: [...new Set([...onTrack, ...staying])] };
 }
 
 function regroupedClips(faster: Faster, isFirst: boolean): Regrouped {

@@ -37,7 +37,13 @@ import { forgetParts, leaveOutEffects, noteParts } from './forms/written-parts.t
 import { groupRests } from './forms/written-rests.ts';
 import { partCrossedGroups } from './groups/crossed-groups.ts';
 import { shareDissolved } from './groups/dissolved-groups.ts';
-import { beginWithFilm, earlyGroups, fittingGroups, groupEdges, growGroups } from './groups/group-lengths.ts';
+import {
+  beginWithFilm,
+  fittingGroups,
+  groupBeginnings,
+  groupEdges,
+  growGroups,
+} from './groups/group-lengths.ts';
 import { keepOrigins } from './groups/group-origins.ts';
 import { disputeSpeeds, shareSpeeds } from './groups/group-speeds.ts';
 import { shareHalves } from './groups/joined-halves.ts';
@@ -137,7 +143,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   keepOrigins(sides);
   const joined = sides.map(overlapsOf);
   const disputed = shareSpeeds(sides);
-  const early = earlyGroups(sides);
+  const beginnings = groupBeginnings(sides);
   const takeovers = sides.map((side, index) =>
     takeoversSince([sides[0], side, sides[index === 1 ? 2 : 1]], joined[index]!),
   );
@@ -166,7 +172,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   conflicts.push(...contents);
   shareLists(sides);
   const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];
-  const edges = { ...groupEdges(sides, cuts.own, reaches), early };
+  const edges = { ...groupEdges(sides, cuts.own, reaches), ...beginnings };
   const dropped = sides.map((side, index) => withParts(side, takeovers[index]!, cuts.own[index]!));
   const following = new Set(dropped.flat().map(({ id }) => id));
   const notes = { groups: keptGroups(sides), along: movedAlong(sides) };

@@ -2182,4 +2182,19 @@ testMerges([
     ],
     remote: [{ ...agent('speed', { clip: 'take1', speed: 2 }), isByHand: true }],
   },
+  ...(
+    [
+      ['where the agent puts its sound earlier', 'move', { clip: 'take1-film-audio', by: -0.4 }],
+      [
+        'where the agent draws its film out to the front',
+        'extend',
+        { clip: 'take1-film', edge: 'start', to: 19.2 },
+      ],
+    ] as const
+  ).map(([how, kind, args]) => ({
+    name: `a take begins the film once the person deletes the one before it, also ${how}`,
+    layers: droppedTakes.slice(0, 4),
+    local: [person('rippleRemove', { clip: 'take0' })],
+    remote: [agent(kind, args)],
+  })),
 ]);

@@ -13,7 +13,6 @@ import { timeIn, timesIn } from '../joined-times.ts';
 import { byId, type Sides } from '../sides.ts';
 import {
   beginInFilm,
-  contentSpan,
   fits,
   isEndless,
   keptReaches,
@@ -32,6 +31,8 @@ export interface GroupEdges {
   seams: ReadonlyMap<string, readonly (keyof Span)[]>;
   /** The groups of which something lies before the film in one of the copies. */
   early: ReadonlySet<string>;
+  /** With which second of its content each clip of the base has begun. */
+  firsts: ReadonlyMap<string, number>;
   /** Clips of which their group shows only a part in one of the copies, or nothing: it doesn't grow over them. */
   cutAway: ReadonlySet<string>;
   /** Those that one side has made longer than their group. */
@@ -46,7 +47,7 @@ export function groupEdges(
   sides: Sides,
   own: readonly ReadonlyMap<string, string>[],
   known: readonly ReadonlyMap<string, Reaches>[],
-): Omit<GroupEdges, 'early'> {
+): Omit<GroupEdges, 'early' | 'firsts'> {
   const seams = seamsOf(sides[0], own[0]!);
   const [before, ...others] = sides.map(cutAwayIn) as [string[], string[], string[]];
   const outgrown = others.flatMap((ids, index) =>
@@ -58,9 +59,12 @@ export function groupEdges(
 }
 
 /** To be called before clips move in other copies. */
-export function earlyGroups(sides: Sides): GroupEdges['early'] {
+export function groupBeginnings(sides: Sides): Pick<GroupEdges, 'early' | 'firsts'> {
   const isEarly = (clip: Layer) => clip.groupId && clipStart(clip) < 0;
-  return new Set(sides.flatMap(({ layers }) => layers.filter(isEarly).map(({ groupId }) => groupId!)));
+  return {
+    early: new Set(sides.flatMap(({ layers }) => layers.filter(isEarly).map(({ groupId }) => groupId!))),
+    firsts: new Map(sides[0].layers.map((clip) => [clip.id, contentStart(clip)])),
+  };
 }
 
 function cutAwayIn({ layers }: Project): string[] {
@@ -113,25 +117,22 @@ export function dropGrowth(
   }
 }
 
-/** One side has moved a group to the beginning, and the other one a clip in it to an earlier place: nothing can be put before the film. */
-function keepInFilm(project: Project, { early, cutAway }: Pick<GroupEdges, 'early' | 'cutAway'>): void {
-  const ahead = project.layers.filter((clip) => clipStart(clip) < -SAME_TIME);
-  const moved = project.layers.flatMap((group): [string, Layer][] => {
-    // Of one that ends there, too, nothing would be left.
-    const isOut = ({ id, groupId }: Layer) =>
-      groupId === group.id
-        ? !early.has(groupId) && !(group.groupTrimmed && cutAway.has(id))
-        : id === group.id && clipEnd(group) < SAME_TIME;
-    // A group in it begins with its clips, which may have been trimmed.
-    const startOf = (clip: Layer) =>
-      Math.max(
-        clipStart(clip),
-        clip === group ? -Infinity : (contentSpan(project, clip, -Infinity)?.start ?? -Infinity),
-      );
-    const starts = (group.groupId ? [] : ahead.filter(isOut))
-      .map(startOf)
-      .filter((start) => start < -SAME_TIME);
-    return starts.length ? [[group.id, movedTo(group, clipStart(group) - Math.min(...starts))]] : [];
+/**
+ * One side has moved a group to the beginning, and the other one a clip in it to an earlier place: nothing can be put before the film. Of a clip
+ * that was only drawn out, or is new, what lies there isn't seen.
+ */
+function keepInFilm(
+  project: Project,
+  { early, firsts, cutAway }: Pick<GroupEdges, 'early' | 'firsts' | 'cutAway'>,
+): void {
+  const clips = byId(project.layers);
+  const moved = project.layers.flatMap((clip): [string, Layer][] => {
+    const group = clipStart(clip) < -SAME_TIME && clips.get(clip.groupId ?? '');
+    if (!group || group.groupId || early.has(group.id) || (group.groupTrimmed && cutAway.has(clip.id)))
+      return [];
+    if (!firsts.has(clip.id) && clipEnd(clip) > SAME_TIME) return [];
+    const start = timeIn(timesIn(clip, project), firsts.get(clip.id) ?? contentStart(clip));
+    return start < -SAME_TIME ? [[clip.id, movedTo(clip, clipStart(clip) - start)]] : [];
   });
   giveTimes(project, new Map(moved));
 }

@@ -95,11 +95,8 @@ export function keepReach(group: Layer, members: readonly Layer[] = []): () => v
   };
 }
 
-export function contentSpan({ layers }: Project, group: Layer, earliest?: number): Span | null {
-  return spanOf(
-    layers.filter(({ groupId }) => groupId === group.id),
-    earliest,
-  );
+export function contentSpan({ layers }: Project, group: Layer): Span | null {
+  return spanOf(layers.filter(({ groupId }) => groupId === group.id));
 }
 
 /** Nothing is seen before the film begins, but a group that was trimmed there may hold something. */

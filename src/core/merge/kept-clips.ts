@@ -198,7 +198,7 @@ function takeOut(project: Project, ids: readonly string[], group: Layer): void {
   try {
     moveGroupMembers(project, ids, home);
   } catch {
-    group.placement = { x: 0, y: 0, scale: 1 };
+    Object.assign(group, { placement: { x: 0, y: 0, scale: 1 }, frame: undefined, dimensions: undefined });
     moveGroupMembers(project, ids, home);
   }
 }

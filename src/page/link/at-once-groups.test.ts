@@ -225,6 +225,18 @@ testMerges([
     remote: [agent('remove', { clip: 'box' })],
   },
   {
+    name: 'a cropped group that the agent has deleted can go though another one has put a text into it that is too far out',
+    layers: [
+      ...held.map((clip) => ({
+        ...clip,
+        ...(clip.id === 'box' && { frame: { x: 0, y: 0, width: 300, height: 200 } }),
+      })),
+      { id: 'title', text: { content: 'Hello' }, placement: { x: 600, y: 0, scale: 1 } },
+    ],
+    local: [{ ...otherAgent('join', { clip: 'title', group: 'box' }), isByHand: true }],
+    remote: [agent('remove', { clip: 'box' })],
+  },
+  {
     name: 'a title turns as the agent has it while the person puts it into a group in a corner of the picture',
     layers: [{ ...box, placement: { x: 200, y: -100, scale: 0.5 } }, { ...inside, id: 'one' }, title],
     local: [person('join', { clip: 'title', group: 'box' })],

@@ -24,7 +24,7 @@ import { redoCuts } from './cuts/undone-cuts.ts';
 import { forgetLengths, holdEnds, holdLengths } from './forms/film-lengths.ts';
 import { giveFrameRate, holdFrameRate } from './forms/frame-rates.ts';
 import { changeWhatIsLeft, holdFilms, playFiles, shareFiles } from './forms/played-files.ts';
-import { shareNames } from './forms/renamed-clips.ts';
+import { partNames, shareNames } from './forms/renamed-clips.ts';
 import { dropRepeatedRests } from './forms/repeated-rests.ts';
 import { holdStills, playStills } from './forms/replaced-stills.ts';
 import { keepInCanvas, shareCanvas } from './forms/shared-canvas.ts';
@@ -109,6 +109,7 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
   const conflicts: Conflict[] = [];
+  const giveNames = partNames(sides);
   shareNames(sides);
   nameGroupsApart(sides);
   partCrossedGroups(sides, conflicts);
@@ -204,6 +205,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   playFiles(project, conflicts);
   playStills(project, conflicts);
   forgetLengths(project, lengths, conflicts);
+  giveNames(project, conflicts);
   leaveOut(project, [local, remote]);
   leaveOutEmpty(project, [local, remote]);
   forgetParts(project, noted);

@@ -2,14 +2,15 @@
  * Who writes a document anew may give its clips other ids. What one side has deleted, and has put there again, is one clip, on which the other side
  * may have worked, or which that has deleted: all copies call it as that side does.
  */
+import { derivedId } from '../../base/ids.ts';
 import { listsBy } from '../../base/lists-by.ts';
 import { clipEnd, clipStart } from '../../clips/clips.ts';
 import { isGroup } from '../../document/group-model.ts';
 import { projectEqual } from '../../document/project-merge.ts';
-import type { Layer } from '../../records/project.ts';
+import type { Conflict, Layer, Project } from '../../records/project.ts';
 import { renameClip } from '../cuts/make-cut.ts';
 import { isSameDelta } from '../joined-times.ts';
-import { bothWays, clipsById, type Sides } from '../sides.ts';
+import { bothWays, byId, clipsById, type Sides } from '../sides.ts';
 
 export function shareNames([base, ...sides]: Sides): void {
   for (const [side, other] of bothWays(sides)) {
@@ -25,6 +26,50 @@ export function shareNames([base, ...sides]: Sides): void {
         if (old.partOf) clip.partOf = { ...old.partOf };
       }
   }
+}
+
+/**
+ * Another clip that has got the id of one that is gone has an id of its own until the end: what the other side has done to that isn't meant for it.
+ * Returns what gives it back, unless the old one is still there, or can be chosen.
+ */
+export function partNames([base, ...sides]: Sides): (
+  project: Project,
+  conflicts: readonly Conflict[],
+) => void {
+  const before = byId(base.layers);
+  const isReused = (clip: Layer) => before.has(clip.id) && isAnother(before.get(clip.id)!, clip);
+  const reused = new Set(sides.flatMap(({ layers }) => layers.filter(isReused).map(({ id }) => id)));
+  if (!reused.size) return () => {};
+  const known = new Set([base, ...sides].flatMap(({ layers }) => layers.map(({ id }) => id)));
+  const names = new Map([...reused].map((id) => [id, freeId(id, known)]));
+  for (const side of sides) {
+    // What was cut off the old one, or took over from it, is still named after that.
+    for (const clip of side.layers.filter(isReused))
+      renameClip({ ...side, layers: [clip] }, clip.id, names.get(clip.id)!);
+  }
+  return (project, conflicts) => {
+    for (const [id, name] of names) {
+      const isTaken = project.layers.some((clip) => clip.id === id);
+      if (!isTaken && conflicts.every(({ path }) => path[1] !== id)) renameClip(project, name, id);
+    }
+  };
+}
+
+function freeId(id: string, known: ReadonlySet<string>, ending = '-again'): string {
+  const next = derivedId(id, ending);
+  return known.has(next) ? freeId(id, known, `${ending}-again`) : next;
+}
+
+/** Whether nothing is left of a clip but its id. Other words are still the same text. */
+function isAnother(old: Layer, clip: Layer): boolean {
+  const kindOf = ({ src, text, shape }: Layer) => (text && 'text') || (shape && 'shape') || src;
+  return (
+    old.trackId !== clip.trackId &&
+    !isGroup(old) &&
+    kindOf(old) !== kindOf(clip) &&
+    !isSameDelta(clipStart(old), clipStart(clip)) &&
+    !isSameDelta(clipEnd(old), clipEnd(clip))
+  );
 }
 
 /** What a clip shows. On another canvas letters have another size. */

@@ -181,18 +181,24 @@ export const contents: Record<string, Kind> = {
   /** As who writes a document anew, and uses the name of a clip that is gone for another one. */
   reuseId: {
     plan(copy, random) {
-      const start = 8 + random.integer(4);
+      // Right behind the film it would go along with that.
+      const start = 8.2 + random.integer(4);
       return {
-        clip: anyClip(copy, random, (one) => !isGroup(one) && !one.groupId).id,
+        // Done twice, it only moves that clip.
+        clip: anyClip(
+          copy,
+          random,
+          (one) => !isGroup(one) && !one.groupId && !/-again$/.test(clipTrackId(one)),
+        ).id,
         start,
         end: start + 2,
       };
     },
     agent(copy, { clip, start, end }, side) {
-      const { id } = copy.whole(clip, side);
-      copy.patch({ op: 'remove', clip: id, cascade: true });
-      copy.patch({ op: 'add', clip: { id, src: 'b.png', timing: { start, end }, trackId: `${id}-again` } });
-      copy.noteApart(id);
+      for (const { id } of copy.piecesLeft(clip, side)) copy.patch({ op: 'remove', clip: id, cascade: true });
+      const again = { id: clip, src: 'b.png', timing: { start, end }, trackId: `${clip}-again` };
+      copy.patch({ op: 'add', clip: again });
+      copy.noteReused(clip, side);
     },
   },
   /** A part of a picture takes the place of that, where it was seen. */

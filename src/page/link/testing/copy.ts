@@ -164,6 +164,12 @@ export class Copy {
     this.cuts.delete(id);
   }
 
+  /** One side has given the id of a clip that is gone to another one, of which the other side knows nothing. */
+  noteReused(id: string, by: Side): void {
+    this.noteApart(id);
+    this.noteName(id, `${id} is gone`, by === 'local' ? 'remote' : 'local');
+  }
+
   private contentOf(id: string): number {
     const clip = this.film.layers.find((other) => other.id === id);
     return clip ? this.content(clip).start : -Infinity;

@@ -1,4 +1,5 @@
 /** For tests: what the edits of two have to do with each other, and what of them is in no document. */
+import { clipTrackId } from '#core/clips/clips.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { Copy } from './copy.ts';
@@ -64,14 +65,19 @@ export const isMovedForNothing = (works: readonly Work[]) =>
     return removal && hasMoved;
   });
 
+/** Whether the id of a clip that is gone belongs to another one. */
+export const isReused = (old: Layer | undefined, clip: Layer) =>
+  old !== undefined && clipTrackId(old) !== clipTrackId(clip) && old.src !== clip.src;
+
 /** Whether one side has deleted a clip on which the other one has worked. */
 export function isDeletedWork(
   id: string | undefined,
   base: Pick<Copy, 'film'>,
   sides: readonly Pick<Copy, 'film'>[],
 ): boolean {
+  const old = base.film.layers.find((clip) => clip.id === id);
   const stateIn = ({ film }: Pick<Copy, 'film'>) => {
-    const clip = film.layers.find((other) => other.id === id);
+    const clip = film.layers.find((other) => other.id === id && !isReused(old, other));
     return clip && JSON.stringify([clip, clipEffects(film, clip.id).map(({ segment }) => segment)]);
   };
   const [before, ...after] = [base, ...sides].map(stateIn);

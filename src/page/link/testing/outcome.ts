@@ -20,7 +20,14 @@ import { opened } from './documents.ts';
 import { alone, filmDifference, unstacked, withParts } from './film-difference.ts';
 import { type Form, mergedIn, mergedNext } from './forms.ts';
 import { likeWorks } from './like-works.ts';
-import { isDeletedWork, isMovedForNothing, isSameMatter, isSpeedUntold, isUntold } from './matters.ts';
+import {
+  isDeletedWork,
+  isMovedForNothing,
+  isReused,
+  isSameMatter,
+  isSpeedUntold,
+  isUntold,
+} from './matters.ts';
 import { interleaved, leadsTo, MOST_FILMS, play, whereSeen, withoutRepeats } from './orders.ts';
 import { isNamed, type Work } from './work-parts.ts';
 
@@ -135,11 +142,11 @@ export function choiceProblem(
   conflicts: readonly Conflict[],
   theirs: Project,
 ): string | undefined {
-  for (const { path, remote } of conflicts) {
+  for (const { path, base, remote } of conflicts) {
     const [list, id, field] = path;
     const isClip = list === 'layers' && !field;
     const other = isClip && theirs.layers.find((clip) => clip.id === id);
-    if (other && !remote) return `${id} was not deleted`;
+    if (other && !remote && !isReused(base as Layer, other)) return `${id} was not deleted`;
     let chosen: StoredProject;
     try {
       chosen = withChoice(project, path, remote);
@@ -343,7 +350,8 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   }
   const disputed = new Set(
     conflicts.flatMap(({ path, local: mine, remote: theirs }) => [
-      path[1],
+      // Another clip that has got the id of a disputed one has an id of its own.
+      ...[path[1], `${path[1]}-again`],
       ...[mine, theirs].map((value) => isRecord(value) && value.clipId),
     ]),
   );

@@ -84,7 +84,12 @@ export function sharePartings([base, ...sides]: Sides): void {
     try {
       for (const copy of copies) {
         for (const home of new Set(homes.values())) {
-          const ids = parted.flatMap((clip) => (homes.get(clip) === home ? clip.id : []));
+          const leaving = parted.filter((clip) => homes.get(clip) === home);
+          const groups = new Map(leaving.map(({ id, groupId }) => [id, groupId]));
+          // What was cut off them meanwhile goes along.
+          const isLeaving = (clip: Layer) =>
+            clip.groupId && groups.get(before.has(clip.id) ? clip.id : familyOf(clip)) === clip.groupId;
+          const ids = copy.layers.flatMap((clip) => (isLeaving(clip) ? clip.id : []));
           partFrom(stages, copy, ids, home);
         }
         const left = new Set(copy.layers.map(({ groupId }) => groupId));

@@ -28,6 +28,12 @@ const droppedTakes = [0, 4].flatMap((start) => {
 
 testMerges([
   {
+    name: 'nobody has to choose a group for the rest of a film that the person cuts while the agent puts that into another take',
+    layers: droppedTakes,
+    local: [person('cut', { clip: 'film4', at: 6, part: 'part' })],
+    remote: [agent('join', { clip: 'film4', group: 'take0' })],
+  },
+  {
     name: 'takes make room for a film by one agent though another one puts one into the other, and neither says how fast films play',
     layers: droppedTakes,
     isUnsaved: true,

@@ -28,6 +28,15 @@ const droppedTakes = [0, 4].flatMap((start) => {
 
 testMerges([
   {
+    name: 'a trimmed group shows no more of its film though the person puts that into another group while the agent exchanges it',
+    layers: [
+      { ...box, groupTrimmed: true, groupOrigin: 0 },
+      { ...held[1], timing: { start: 0 } },
+    ],
+    local: [person('group', { clips: ['inner'], id: 'group' })],
+    remote: [agent('replace', { clip: 'inner', src: 'b.mp4' })],
+  },
+  {
     name: 'nobody has to choose a group for the rest of a film that the person cuts while the agent puts that into another take',
     layers: droppedTakes,
     local: [person('cut', { clip: 'film4', at: 6, part: 'part' })],

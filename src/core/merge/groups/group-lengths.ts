@@ -70,14 +70,14 @@ export function groupBeginnings(sides: Sides): Pick<GroupEdges, 'early' | 'first
 function cutAwayIn({ layers }: Project): string[] {
   const groups = byId(layers.filter(isGroup));
   if (!groups.size) return [];
-  return layers.flatMap((clip) => {
-    const group = groups.get(clip.groupId!);
-    const isShown =
-      !group ||
-      (clipStart(clip) > clipStart(group) - SAME_TIME &&
-        (clip.timing?.end ?? Infinity) < (group.timing?.end ?? Infinity) + SAME_TIME);
-    return isShown ? [] : [clip.id];
-  });
+  const groupOf = ({ groupId }: Layer) => groups.get(groupId ?? '');
+  /** Whether a group, and all that hold it, show a clip as a whole. */
+  const isShown = (clip: Layer, group: Layer | undefined): boolean =>
+    !group ||
+    (clipStart(clip) > clipStart(group) - SAME_TIME &&
+      (clip.timing?.end ?? Infinity) < (group.timing?.end ?? Infinity) + SAME_TIME &&
+      isShown(clip, groupOf(group)));
+  return layers.flatMap((clip) => (isShown(clip, groupOf(clip)) ? [] : [clip.id]));
 }
 
 /**

@@ -63,9 +63,17 @@ export function timeIn({ span, from, rate }: Times, content: number): number {
 const ROUNDING = 1e-4;
 const near = (a: number, b: number, slack = ROUNDING) => Math.abs(a - b) < slack;
 
+/** How much later in its file a film begins that plays another part of that for as long, and lies where it did but for moves. */
+export function slipOf(base: Times, side: Times): number {
+  const by = side.from - base.from;
+  return base.clip.video && !near(by, 0) && near(by, side.to - base.to) && near(base.rate, side.rate)
+    ? by
+    : 0;
+}
+
 /** How far a clip has moved, apart from what trims and other speeds do to its start. */
 export function deltaOf(base: Times, side: Times): number {
-  const cut = side.from - base.from;
+  const cut = slipOf(base, side) ? 0 : side.from - base.from;
   const deltaAt = (rate: number) => side.span.start - base.span.start - cut / rate;
   const [was, is] = [deltaAt(base.rate), deltaAt(side.rate)];
   const delta = Math.abs(was) <= Math.abs(is) ? was : is;
@@ -132,8 +140,8 @@ export function joinTimes(
   const pace = isInGroup || isGroup(base.clip) ? base.rate : rate.rate;
   // The person's trim came before another speed, and who has closed the gap that a trim made wants none at that either.
   const isDrawn = (from === local && !isSecond) || near(from.span.start, base.span.start);
-  const startAt = (speed: number) =>
-    base.span.start + (from.from - base.from) / (isDrawn ? from.rate : speed) + delta;
+  const cut = slipOf(base, from) ? 0 : from.from - base.from;
+  const startAt = (speed: number) => base.span.start + cut / (isDrawn ? from.rate : speed) + delta;
   const start = placed ? placed.span.start - deltaOf(base, placed) + delta : startAt(pace);
   const length = whole ? whole.span.end - whole.span.start : (to.to - from.from) / rate.rate;
   const clip = withTimes(times[winner].clip, { from, to, rate }, start, length);

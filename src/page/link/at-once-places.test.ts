@@ -37,6 +37,12 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
   ['trimAlong', { clip, edge, to }] as const;
 
 testMerges([
+  ...[['take2'], ['take1', 'take2']].map((clips) => ({
+    name: `the agent’s move of ${clips.join(' and ')} leads where it wants though the person lets another part of take1 play`,
+    layers: takes.slice(0, 3),
+    local: [person('slip', { clip: 'take1', by: 1.2 })],
+    remote: [agent('moveSome', { clips, by: 4 })],
+  })),
   {
     name: 'a take begins the film where one person deletes all before it with their gaps, and another one has it take over from the last of those',
     layers: [

@@ -4,7 +4,7 @@ import { contentRate } from '../../clips/content.ts';
 import { isGroup } from '../../document/group-model.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { type Cut, cutsSince, familyOf, isHeld, partsSince, wholeOf } from '../cuts/cuts-since.ts';
-import { isSameDelta, isUnmoved, timesIn } from '../joined-times.ts';
+import { isSameDelta, isUnmoved, slipOf, timesIn } from '../joined-times.ts';
 import { byId, clipsById } from '../sides.ts';
 import { cut, type Trim } from './content-edits.ts';
 import { contentEnd, copyOf, filmOf, type Place, SLACK } from './film-places.ts';
@@ -55,12 +55,14 @@ export function toldPlaces(base: Project, side: Project, begun: readonly Place[]
   const reshaped = new Set([...all].filter((id) => !lengths.has(id)));
   const released = releasedClips(base, side);
   const first = released.size ? filmOf(base, base, released) : begun;
+  const slips = slipsOf(base, side);
   const withLength = (place: Place): Place | [] => {
     if (reshaped.has(place.id)) return [];
-    const length = lengths.get(place.id);
+    const [length, by] = [lengths.get(place.id), slips.get(place.id)];
+    if (by) return { ...place, from: place.from + by, until: place.until && place.until + by };
     return length === undefined ? place : { ...place, end: place.start + length };
   };
-  const old = all.size ? first.flatMap(withLength) : first;
+  const old = all.size || slips.size ? first.flatMap(withLength) : first;
   const cuts = cutsOf(base, side, old);
   if (!cuts) return undefined;
   const parted = cuts.length ? copyOf(old) : undefined;
@@ -163,6 +165,19 @@ function endingElsewhere(base: Project, side: Project, ids: ReadonlySet<string>)
       const [was, is] = [timesIn(before.get(id)!, base), timesIn(now.get(id)!, side)];
       const isSame = isSameDelta(was.from, is.from) && isSameDelta(was.rate, is.rate);
       return isSame ? [[id, is.span.end - is.span.start]] : [];
+    }),
+  );
+}
+
+/** The films that play another part of their files, and how much later that begins: this moves nothing. */
+function slipsOf(base: Project, side: Project): Map<string, number> {
+  const now = byId(side.layers);
+  return new Map(
+    base.layers.flatMap((clip): [string, number][] => {
+      const next = now.get(clip.id);
+      if (!next || isUnmoved(clip, next) || isHeld(clip) || isHeld(next)) return [];
+      const by = slipOf(timesIn(clip, base), timesIn(next, side));
+      return by ? [[clip.id, by]] : [];
     }),
   );
 }

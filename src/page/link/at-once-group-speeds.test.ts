@@ -24,6 +24,15 @@ const dropped = (id: string, start: number, end: number) => [
 
 testMerges([
   {
+    name: 'what follows a dropped film that both make slower goes along where the agent has put that before another take',
+    layers: [...dropped('one', 0, 3), ...dropped('two', 3, 7), ...dropped('three', 7, 9)],
+    local: [person('speed', { clip: 'two-film', speed: 0.5 })],
+    remote: [
+      agent('reorder', { clip: 'two', before: 'one' }),
+      agent('speed', { clip: 'two-film', speed: 0.5 }),
+    ],
+  },
+  {
     name: 'what follows a group that both make slower goes along where the agent has taken its sound out',
     layers: [...dropped('one', 0, 2), ...dropped('two', 2, 4)],
     local: [person('groupSpeed', { clip: 'one', speed: 0.5 })],

@@ -289,17 +289,19 @@ function theirFollowers(
 ): { group: Layer; theirs: readonly Layer[] } {
   const { copies, old, others, was, theirRate } = faster;
   const [other, group] = [copies[2], others[0]!];
+  const asIs = { group, theirs: behind(other, group) };
+  if (!filled && isSameDelta(theirRate, was) && !filmsWithSpeeds(faster).length) return asIs;
   const placeOf = (clip: Layer) => (isGroup(clip) ? originOf(clip) : clipStart(clip));
   const delta = placeOf(group) - placeOf(old);
   const now = byId(other.layers);
-  const isDrawnOut = filled || !isSameDelta(theirRate, was) || filmsWithSpeeds(faster).length > 0;
-  const staying = (isDrawnOut ? later : []).flatMap((clip) => {
+  const staying = later.flatMap((clip) => {
     const own = now.get(clip.id);
     return own && !own.groupId && isSameDelta(placeOf(own) - placeOf(clip), delta) ? own : [];
   });
-  if (!staying.length) return { group, theirs: behind(other, group) };
-  const onTrack = behind(other, movedTo(old, clipStart(old) + delta));
-  return { group: old, theirs: [...new Set([...onTrack, ...staying])] };
+  const whole = movedTo(old, clipStart(old) + delta);
+  const onTrack = behind(other, whole);
+  const isFollowed = onTrack.some((clip) => isSameDelta(clipStart(clip), clipEnd(whole)));
+  return staying.length || isFollowed ? { group: old, theirs: [...new Set([...onTrack, ...staying])] } : asIs;
 }
 
 function regroupedClips(faster: Faster, isFirst: boolean): Regrouped {

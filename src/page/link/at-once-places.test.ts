@@ -2203,4 +2203,16 @@ testMerges([
     local: [person('rippleRemove', { clip: 'take0' })],
     remote: [agent(kind, args)],
   })),
+  ...(
+    [
+      ['before another one', 'take2', 'take1', 'take0'],
+      ['behind that', 'take0', 'take2', 'take3'],
+    ] as const
+  ).map(([where, clip, group, before]) => ({
+    name: `takes lie in a row where the person puts one into the group of another one, and the agent ${where}`,
+    layers: droppedTakes,
+    local: [person('join', { clip, group })],
+    remote: [agent('reorder', { clip, before })],
+    form: 'saved' as const,
+  })),
 ]);

@@ -3,8 +3,8 @@
  * closed gaps, and moved or grouped clips. Then that is done again in the other side's film, whatever has become of it there, and in
  * the one that both have begun with. What is left to be merged is what the other side has done.
  */
-import { clipStart, clipsByTrack, clipTrackId } from '../../clips/clips.ts';
-import { contentRate } from '../../clips/content.ts';
+import { clipEnd, clipStart, clipsByTrack, clipTrackId } from '../../clips/clips.ts';
+import { contentRate, contentStart } from '../../clips/content.ts';
 import { clipsByGroup, groupDepth, isGroup } from '../../document/group-model.ts';
 import { nameBefore } from '../../edits/part-names.ts';
 import { shiftClips } from '../../edits/ripple.ts';
@@ -15,7 +15,7 @@ import { keepReach } from '../groups/group-reaches.ts';
 import { deltaOf, isSameDelta, isUnmoved, timesIn } from '../joined-times.ts';
 import { byId, clipsById, type Sides } from '../sides.ts';
 import { pairsIn } from '../sounds-in-step.ts';
-import { copyOf, Film, filmOf, type Place, SLACK, shiftPlace } from './film-places.ts';
+import { copyOf, Film, filmOf, type Place, SLACK, shiftPlace, timeAt } from './film-places.ts';
 import { contentEdges } from './followed-ends.ts';
 import { type Films, redoMost } from './place-edits.ts';
 import { type Plan, plansOf } from './place-plans.ts';
@@ -221,7 +221,7 @@ function tryPlan(
   const [base, other] = [sides[0], sides[3 - index]!];
   const first = released.size ? new Film(filmOf(base, base, released)) : copyOf(begun);
   const parts = other.layers.flatMap((clip) => (released.has(familyOf(clip)) ? clip.id : []));
-  const films = [first, new Film(openFilm(other, base, parts))] as const;
+  const films = [first, new Film(openFilm(other, base, parts, own))] as const;
   const old = byId(base.layers);
   // What the other side has put into a group lies where that does.
   if (families.size && other.layers.some(({ id, groupId }) => groupId && families.has(id))) return undefined;
@@ -322,8 +322,16 @@ function filledGroupsIn(side: Project, base: Project): Map<string, Layer[]> {
   return held;
 }
 
-/** The film of one side with what it has put into groups, as if it had put nothing into any yet, and with what the other one has `released`. */
-function openFilm(side: Project, base: Project, released: readonly string[]): Place[] {
+/**
+ * The film of one side with what it has put into groups, as if it had put nothing into any yet, and with what the other one has `released`. A group
+ * is only as long as it was where the other side has `moved` what was put into it.
+ */
+function openFilm(
+  side: Project,
+  base: Project,
+  released: readonly string[],
+  moved: ReadonlySet<string>,
+): Place[] {
   const groups = filledGroupsIn(side, base);
   if (!groups.size) return filmOf(side, base, new Set(released));
   const before = byId(base.layers);
@@ -336,6 +344,14 @@ function openFilm(side: Project, base: Project, released: readonly string[]): Pl
     const place = places.get(id);
     const whole = place && before.get(place.family);
     if (whole) place.track = clipTrackId(whole);
+  }
+  for (const [id, members] of groups) {
+    const [place, old] = [places.get(id), before.get(id)];
+    if (!place || !old || !members.some((clip) => moved.has(familyOf(clip)))) continue;
+    const from = contentStart(old);
+    const start = timeAt(place, from);
+    const end = start + clipEnd(old) - clipStart(old);
+    Object.assign(place, { track: clipTrackId(old), start, end, from });
   }
   return film;
 }

@@ -26,7 +26,23 @@ const droppedTakes = [0, 4].flatMap((start) => {
   ];
 });
 
+/** The same, not grouped yet. */
+const takes = [0, 4].map((start) => ({
+  ...{ id: `take${start}`, src: 'talk.mp4', trackId: 'main' },
+  ...{ timing: { start, end: start + 4 }, video: { start, end: start + 4 } },
+}));
+
 testMerges([
+  {
+    name: 'nobody has to choose tracks where an agent groups each take with its sound',
+    layers: takes,
+    isUnsaved: true,
+    local: [person('place', { clip: 'take0', field: 'rotation', value: 6 })],
+    remote: [
+      { ...agent('group', { clips: ['take0', 'take0-audio'], id: 'first' }), isByHand: true },
+      { ...agent('group', { clips: ['take4', 'take4-audio'], id: 'second' }), isByHand: true },
+    ],
+  },
   {
     name: 'a trimmed group shows no more of its film though the person puts that into another group while the agent exchanges it',
     layers: [

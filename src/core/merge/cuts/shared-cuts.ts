@@ -12,7 +12,7 @@ import { indexByTime } from '../../edits/occupied-time.ts';
 import { shiftClips } from '../../edits/ripple.ts';
 import type { Conflict, Layer, Project, Track } from '../../records/project.ts';
 import { exactly } from '../given-times.ts';
-import { newGroups, shareGroup } from '../groups/new-groups.ts';
+import { type NewGroup, nameTracksAlike, newGroups, shareGroup } from '../groups/new-groups.ts';
 import { isSameDelta, type Times, timesIn } from '../joined-times.ts';
 import { bothWays, byId, clipsById, type Sides } from '../sides.ts';
 import { type Cut, cutsSince, familyOf, isHeld, noteOther, partsOf } from './cuts-since.ts';
@@ -47,7 +47,7 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   const cuts = [...mine, ...theirs].sort((a, b) => Number(b.isGroup) - Number(a.isGroup) || b.from - a.from);
   const ownCuts = [new Set<Cut>(), new Set(mine), new Set(theirs)];
   const waiting = ownCuts.map((known) => cuts.filter((cut) => !known.has(cut)));
-  const shared = new Set<string>();
+  const made: [NewGroup, readonly Project[]][] = [];
   for (let isDone = false; !isDone; ) {
     isDone = true;
     // What a group holds may have been cut off first.
@@ -55,7 +55,7 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
       groups[index] = groups[index]!.filter((group) => {
         const isEarly = waiting.some((left) => left.some(({ part }) => group.cutBefore.includes(part)));
         const isShared = !isEarly && shareGroup(group, others);
-        if (isShared) shared.add(group.id);
+        if (isShared) made.push([group, others]);
         return !isShared;
       });
     }
@@ -65,6 +65,9 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
       waiting[index] = left;
     }
   }
+  // The name of a track may have been taken until the next group was made of its clips.
+  if (made.length > 1)
+    for (const [{ id, side }, others] of made) for (const copy of others) nameTracksAlike(copy, id, side);
   // What one side has cut in a group lies in both halves where the other one has cut that.
   for (const [side, other] of cuts.some(({ isGroup }) => isGroup) ? bothWays([local, remote]) : []) {
     const twins = cutsSince(base, side).filter(({ whole }) => !own[0]!.has(whole));
@@ -77,6 +80,7 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
     for (const cut of cuts) keepStill([base, side], cut, trimmed);
   for (const cut of cuts) playOn(sides, cut, cuts, trimmed);
   for (const side of sides) orderTracks(side, cuts);
+  const shared = new Set(made.map(([{ id }]) => id));
   for (const ids of own) for (const id of shared) ids.set(id, id);
   return { own, trimmed, shared };
 }

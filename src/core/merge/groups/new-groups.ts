@@ -96,7 +96,7 @@ function deltaOfAll(id: string, [project, other]: readonly Project[]): number {
 }
 
 /** Clips that shared a track with others get one of their own, which has the name that it has on the `maker`'s side. */
-function nameTracksAlike(project: Project, id: string, maker: Project): void {
+export function nameTracksAlike(project: Project, id: string, maker: Project): void {
   const [clips, tracks] = [byId(maker.layers), byId(maker.tracks)];
   const members = project.layers.filter(({ groupId }) => groupId === id);
   const rename = (track: Track, next: string) => {
@@ -108,8 +108,7 @@ function nameTracksAlike(project: Project, id: string, maker: Project): void {
     members.flatMap(({ id, trackId }) => ((clips.get(id)?.trackId ?? trackId) === trackId ? [] : trackId)),
   );
   for (const track of project.tracks ?? [])
-    if (swapped.has(track.id) && tracks.get(track.id)?.groupId === id)
-      rename(track, derivedId(track.id, '-own'));
+    if (swapped.has(track.id) && tracks.get(track.id)?.groupId) rename(track, derivedId(track.id, '-own'));
   for (const member of members) {
     const like = tracks.get(clips.get(member.id)?.trackId ?? '');
     const track = project.tracks?.find((other) => other.id === member.trackId);

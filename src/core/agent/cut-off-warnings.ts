@@ -6,7 +6,7 @@ import { groupWindow } from '../document/group-model.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import type { StoredProject } from '../files/package.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { effectRanges, presetOf } from './patch-summary.ts';
+import { effectRanges, presetOf, rangeKey } from './patch-summary.ts';
 
 /** A group that was cut holds its film whole, and shows a part of it. */
 const shownOf = ({ layers = [], tracks }: StoredProject, clip: Layer): Span =>
@@ -21,7 +21,7 @@ function cutOffEffects(before: StoredProject, after: StoredProject): string[] {
   const clips = new Map((after.layers ?? []).map((clip) => [clip.id, clip]));
   return [...now!.values()].flatMap((range) => {
     const clip = clips.get(range.clipId ?? '');
-    if (!clip?.groupId || sameJson(old!.get(range.id), range)) return [];
+    if (!clip?.groupId || sameJson(old!.get(rangeKey(range)), range)) return [];
     const { start, end } = { ...clipSpan(clip, Infinity), ...definedTimes(range) };
     const shown = shownOf(after, clip);
     if (start < shown.end - SAME_TIME && end > shown.start + SAME_TIME) return [];

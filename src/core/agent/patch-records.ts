@@ -93,11 +93,15 @@ function rangeLists(project: Lists): EffectSegment[][] {
 }
 
 export function findRange(project: Project, id: unknown): { range: EffectSegment; list: EffectSegment[] } {
-  for (const list of rangeLists(project)) {
-    const range = list.find((other) => idOf(other) === id);
-    if (range) return { range, list };
+  const found = rangeLists(project).flatMap((list) =>
+    list.filter((other) => idOf(other) === id).map((range) => ({ range, list })),
+  );
+  if (found.length > 1) {
+    fail(
+      `${found.length} effects have the id ${JSON.stringify(id)}: write those of one clip anew with {"op":"effects","clip":ID,"effects":[...]}`,
+    );
   }
-  return fail(`no effect ${JSON.stringify(id)}`, notFound);
+  return found[0] ?? fail(`no effect ${JSON.stringify(id)}`, notFound);
 }
 
 /** The id of a record from outside, which may be anything. */

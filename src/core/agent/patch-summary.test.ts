@@ -32,6 +32,8 @@ const cat = { id: 'cat-id', name: '고양이', src: 'media/cat.png', timing: { s
 const voice = { id: 'voice', src: 'media/film.mp4#audio' };
 const lane = (fields: Fields, effects: Fields[]) => ({ id: 'fx', ...fields, effects });
 const range = { id: 'r', clipId: 'cat-id', start: 0, end: 1, effect: { preset: 'zoom' } };
+const own = { id: 'r', at: 0, duration: 1, effect: { preset: 'zoom' } };
+const dog = { ...cat, id: 'dog-id' };
 const onLane = (fields: Fields, ...effects: Fields[]) => ({
   layers: [cat],
   tracks: [{ id: 'cat-id', name: 'T', effectTracks: [lane(fields, effects)] }],
@@ -122,6 +124,18 @@ describe('a change and whether it can be seen', () => {
         '+ effect new (exit) on cat-id 0–1s',
         'track cat-id ("T"): lanes.fx.visible true → false',
       ],
+      true,
+    ],
+    [
+      'one of two effects with the same id',
+      { layers: [cat, dog].map((clip) => ({ ...clip, effects: [own] })) },
+      {
+        layers: [
+          { ...cat, effects: [{ ...own, duration: 2 }] },
+          { ...dog, effects: [own] },
+        ],
+      },
+      ['effect r (zoom) on cat-id: end 1 → 2'],
       true,
     ],
     [

@@ -124,14 +124,16 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
   for (const range of now.values()) {
     const isSame = (other: EffectSegment) =>
       other.clipId === range.clipId && sameJson(whole.get(other), whole.get(range));
-    const previous = old.get(range.id) ?? [...old.values()].find((one) => !now.has(one.id) && isSame(one));
-    if (previous) old.delete(previous.id);
+    const gone = () => [...old.values()].filter((one) => !now.has(rangeKey(one)));
+    const previous =
+      old.get(rangeKey(range)) ?? gone().find(({ id }) => id === range.id) ?? gone().find(isSame);
+    if (previous) old.delete(rangeKey(previous));
     if (!previous) {
       report(`+ ${rangeLabel(range)} ${actingSpan(range, clips.get(range.clipId ?? ''))}`, isSeen(range));
       continue;
     }
     const differences = leafDifferences(whole.get(previous)!, whole.get(range)!);
-    const [from, to] = [oldLanes.get(previous.id), newLanes.get(range.id)];
+    const [from, to] = [oldLanes.get(rangeKey(previous)), newLanes.get(rangeKey(range))];
     // The track tells of a lane that is shown or hidden with all that lies on it.
     if (from?.id !== to?.id && isHidden(from) !== isHidden(to)) {
       differences.push({ path: 'lane', old: from?.id, now: to?.id });
@@ -150,7 +152,9 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
 
 function lanesByRange({ tracks = [] }: StoredProject): Map<string, EffectTrack> {
   const lanes = tracks.flatMap((track) => track.effectTracks ?? []);
-  return new Map(lanes.flatMap((lane) => (lane.effects ?? []).map(({ id }) => [id, lane] as const)));
+  return new Map(
+    lanes.flatMap((lane) => (lane.effects ?? []).map((range) => [rangeKey(range), lane] as const)),
+  );
 }
 
 const isHidden = (lane?: EffectTrack) => lane?.visible === false;
@@ -189,7 +193,10 @@ export function writtenOut(range: EffectSegment, clips: ReadonlyMap<string, Laye
   }
 }
 
-/** Those on lanes, and those that lie on the clips, or on some of them. */
+/** Effects of several clips may have one id. */
+export const rangeKey = ({ id, clipId }: EffectSegment): string => JSON.stringify([clipId, id]);
+
+/** Those on lanes, and those that lie on the clips, or on some of them, by their keys. */
 export function effectRanges(
   { layers = [], tracks = [] }: StoredProject,
   hasOwn: (clip: Layer) => boolean = () => true,
@@ -199,7 +206,8 @@ export function effectRanges(
     const { id: clipId, effects = [] } = clip;
     return (effects ?? []).map((range) => ({ ...range, clipId }));
   });
-  return byId([...lanes.flatMap((lane) => lane.effects ?? []), ...onClips]);
+  const ranges = [...lanes.flatMap((lane) => lane.effects ?? []), ...onClips];
+  return new Map(ranges.filter((range) => range?.id).map((range) => [rangeKey(range), range]));
 }
 
 function rangeLabel(range: EffectSegment): string {

@@ -16,7 +16,7 @@ import type { EffectSegment, EffectTrack, FrameZoomView } from '../records/effec
 import type { Layer, Output, Project } from '../records/project.ts';
 import { COVER_NAME } from './patch-canvas.ts';
 import { operationsIn, type WrittenRange } from './patch-records.ts';
-import { effectRanges, presetOf } from './patch-summary.ts';
+import { effectRanges, presetOf, rangeKey } from './patch-summary.ts';
 import { soundOnly } from './stored-documents.ts';
 import type { TextNote } from './types.ts';
 
@@ -51,7 +51,7 @@ export function idleEffects(before: StoredProject, after: StoredProject): string
     const { id, clipId } = range;
     const clip = clips.get(clipId ?? '');
     const preset = presetOf(range) ?? 'none';
-    if (!clip || preset === 'none' || sameJson(earlier.get(id), range)) return [];
+    if (!clip || preset === 'none' || sameJson(earlier.get(rangeKey(range)), range)) return [];
     const name = `effect ${id} (${preset}) on clip ${clipId}`;
     const isSound = soundOnly(clip);
     if (!isAudioPreset(preset)) {
@@ -333,7 +333,9 @@ const viewText = ({ zoom, x, y }: FrameZoomView) => `zoom ${shown(zoom)} at ${sh
 /** Camera moves of the patch that do not move, or that look past the picture. */
 export function frameZoomNotes(before: StoredProject, after: StoredProject): string[] {
   const earlier = new Map(
-    (before.layers ?? []).flatMap((clip) => cameraRanges(before, clip)).map((range) => [range.id, range]),
+    (before.layers ?? [])
+      .flatMap((clip) => cameraRanges(before, clip))
+      .map((range) => [rangeKey(range), range]),
   );
   return (after.layers ?? []).flatMap((clip) => {
     let view = WHOLE_PICTURE;
@@ -347,7 +349,7 @@ export function frameZoomNotes(before: StoredProject, after: StoredProject): str
       };
       const to = { zoom: effect.viewToZoom ?? 1.5, x: effect.viewToX ?? 0.5, y: effect.viewToY ?? 0.5 };
       if (effect.viewHold === true) view = keys?.length ? keys.at(-1)! : to;
-      const old = id === undefined ? undefined : earlier.get(id);
+      const old = id === undefined ? undefined : earlier.get(rangeKey(range));
       if (keys?.length || (old && sameJson(old, range))) return [];
       const name = `effect ${id ?? '(new)'} (frameZoom) on clip ${clip.id}`;
       return [...stillNote(name, from, to), ...edgeNote(name, 'from', from), ...edgeNote(name, 'to', to)];
@@ -365,7 +367,11 @@ function cameraRanges({ tracks = [] }: StoredProject, clip: Layer): EffectSegmen
     .filter((range) => range.enabled !== false && range.effect?.preset === 'frameZoom')
     .map((range) => {
       const { at } = range as WrittenRange;
-      return { ...range, start: range.start ?? clipStart(clip) + (typeof at === 'number' ? at : 0) };
+      return {
+        ...range,
+        clipId: clip.id,
+        start: range.start ?? clipStart(clip) + (typeof at === 'number' ? at : 0),
+      };
     })
     .sort((a, b) => a.start - b.start);
 }

@@ -226,6 +226,14 @@ describe('a patch fails as a whole and names the operation', () => {
   });
 });
 
+test('an effect whose id another clip has, too, is neither changed nor removed by that', () => {
+  const namesake = { op: 'effects', clip: 'b', effects: [{ id: 'fa', effect: { preset: 'shake' } }] };
+  for (const edit of [{ op: 'set', value: { at: 1 } }, { op: 'remove' }]) {
+    const operations = [namesake, { ...edit, effect: 'fa' }];
+    expect(() => applyPatch(project(), operations)).toThrow('op 1: 2 effects have the id "fa"');
+  }
+});
+
 test.each([
   [{ duration: 14 }, 16, { duration: 16 }],
   // A film lasts whole frames.

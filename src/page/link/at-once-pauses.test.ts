@@ -143,6 +143,40 @@ test.each<[string, Edit[], seen: string[], heard?: string[]]>([
   },
 );
 
+test('captions stay where one puts them while the other side takes pauses out of several films', () => {
+  const take = (id: string, src: string, start: number, end: number) => [
+    { id, group: true, trackId: 'main', timing: { start, end } },
+    { id: `${id}-film`, groupId: id, src, timing: { start, end } },
+  ];
+  const takes = savedFilm({
+    layers: [
+      ...take('first', 'talk.mp4', 0, 10),
+      ...take('second', 'a.mp4', 10, 18),
+      { id: 'logo', src: 'a.png', timing: { start: 20, end: 23 } },
+      { id: 'last', src: 'a.png', trackId: 'main', timing: { start: 18, end: 24 } },
+    ],
+  } as never);
+  const [base, mine, theirs] = [new Copy(takes), new Copy(takes), new Copy(takes)];
+  const text = { content: 'Hello', role: 'subtitle' };
+  mine.patch({ op: 'add', clip: { id: 'caption', text, timing: { start: 12, end: 14 } } });
+  const rest = (id: string, src: string, timing: object, begin: number) => [
+    { op: 'add', clip: { id, group: true, trackId: 'main', timing } },
+    { op: 'add', clip: { id: `${id}-film`, groupId: id, src, timing: { start: begin, preRoll: true } } },
+  ];
+  theirs.patch(
+    { op: 'set', clip: 'first', value: { timing: { end: 3 } } },
+    ...rest('at-4', 'talk.mp4', { start: 3, end: 5.5 }, -1),
+    ...rest('at-7', 'talk.mp4', { start: 5.5, end: 8 }, -2),
+    { op: 'move', clip: 'second', to: 8 },
+    { op: 'set', clip: 'second', value: { timing: { end: 12 } } },
+    ...rest('at-5', 'a.mp4', { start: 12, end: 15 }, 7),
+    { op: 'move', clip: 'last', to: 15 },
+    { op: 'move', clip: 'logo', to: 17 },
+  );
+  const { layers } = opened(mergedIn('saved', [base, mine, theirs]).project);
+  expect(layers.find(({ id }) => id === 'caption')!.timing).toMatchObject({ start: 12, end: 14 });
+});
+
 test.each<[string, Parameters<typeof person>, string[]]>([
   ['moves that', ['move', { clip: 'talk', by: 2 }], ['2–26 from 0.0']],
   ['makes that faster', ['groupSpeed', { clip: 'talk', speed: 2 }], ['0–12 from 0.0']],

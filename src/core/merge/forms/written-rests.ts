@@ -107,20 +107,14 @@ function cutLike(side: Project, placed: PlacedFilm, added: readonly AddedFilm[])
     now.get(clip?.id ?? ''),
   );
   if (!group || !film?.video || isHeld(film)) return;
-  const [first, speed] = [contentStart(film), contentRate(film)];
   const [begin, left] = [clipStart(group), clipEnd(group)];
-  const shown = first + (clipEnd(placed.group) - clipStart(placed.film)) * speed;
-  for (const { clip: rest, film: again, sound: itsSound } of added.filter(
-    (one) => one.film.src === film.src,
-  )) {
+  for (const one of added.filter((other) => other.film.src === film.src)) {
+    const { clip: rest, film: again, sound: itsSound } = one;
     // Where the film's sound lies outside, that of the rest does.
     const heard = sound && itsSound;
     if (rest.group && itsSound && !sound) continue;
-    const second = contentStart(again) + (clipStart(rest) - clipStart(again)) * speed;
-    const from = clipStart(film) + (second - first) / speed;
-    // What the film didn't show before is another one.
-    if (from < left - SAME_TIME || second > shown - SAME_TIME || !isInPlace([rest, again], [group, film]))
-      continue;
+    const from = cutTime(one, placed, [group, film]);
+    if (from === undefined || !isInPlace([rest, again], [group, film])) continue;
     if (![rest, again].every((clip) => isLike(clip, film, side)) || (heard && !isLike(heard, sound!, side)))
       continue;
     // The editor cuts at whole frames.
@@ -147,6 +141,32 @@ function cutLike(side: Project, placed: PlacedFilm, added: readonly AddedFilm[])
     clipOf(rest.id).trackId = clipTrackId(rest);
     shiftClip(side, clipOf(rest.id), next - cut);
   }
+}
+
+/** When a film would play by now what an added one begins with, if that was cut off the end of its group. */
+function cutTime(
+  { clip: rest, film: again }: AddedFilm,
+  placed: PlacedFilm,
+  [group, film]: readonly [Layer, Layer],
+): number | undefined {
+  const [first, speed] = [contentStart(film), contentRate(film)];
+  const shown = first + (clipEnd(placed.group) - clipStart(placed.film)) * speed;
+  const second = contentStart(again) + (clipStart(rest) - clipStart(again)) * speed;
+  const time = clipStart(film) + (second - first) / speed;
+  // What the film didn't show before is another one.
+  return time < clipEnd(group) - SAME_TIME || second > shown - SAME_TIME ? undefined : time;
+}
+
+/** The clips of one side that go on with a film behind the end of its group. */
+export function restsOf(base: Project, side: Project): Set<string> {
+  const [before, now] = clipsById([base, side]);
+  const goesOn = (added: AddedFilm, { id, groupId, src }: Layer): boolean => {
+    const placed = groupId && src === added.film.src ? placedFilm(base, id) : undefined;
+    const [group, film] = [now.get(placed?.group.id ?? ''), now.get(id)];
+    return Boolean(placed && group && film && cutTime(added, placed, [group, film]) !== undefined);
+  };
+  const rests = addedFilms(side, before).filter((added) => base.layers.some((clip) => goesOn(added, clip)));
+  return new Set(rests.map(({ clip }) => clip.id));
 }
 
 /** Whether a clip plays its file as the film or its sound does, at another time, and has no effects. */

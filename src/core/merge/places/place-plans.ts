@@ -3,6 +3,7 @@ import { clipEnd, clipStart } from '../../clips/clips.ts';
 import { projectEqual } from '../../document/project-merge.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { type Cut, wholeOf } from '../cuts/cuts-since.ts';
+import { restsOf } from '../forms/written-rests.ts';
 import { isSameDelta } from '../joined-times.ts';
 import { isSoundOf, unplaced } from '../shared-deletions.ts';
 import { byId, clipsById } from '../sides.ts';
@@ -130,7 +131,10 @@ function plansFrom(base: Project, side: Project, { begun, other, isFirst }: Give
     added.some(
       (one) => one.heard === undefined && isSameDelta(one.start, start) && isSameDelta(one.end, end),
     );
-  const mayBeRooms = hasMoved ? added.filter((one) => !subtitles.has(one.id) && !isWithFilm(one)) : [];
+  // What goes on with a film that was ended earlier was there already.
+  const rests = hasMoved && added.length ? restsOf(base, side) : new Set();
+  const mayMakeRoom = (one: Place) => !subtitles.has(one.id) && !rests.has(one.id) && !isWithFilm(one);
+  const mayBeRooms = hasMoved ? added.filter(mayMakeRoom) : [];
   const { usual, otherwise, onAll } = historiesOf(told, mayBeRooms, {
     ...{ hasMoved, hasTrims, hasAlongs: steps.alongs !== undefined },
     ...{ hasSpeeds: steps.others.length > 0, hasLeavers: leaving.length > 0 },

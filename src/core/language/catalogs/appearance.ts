@@ -52,6 +52,10 @@ export const appearance: Texts = {
     'Delete the style “{0}”? This cannot be undone.',
     'スタイル「{0}」を削除しますか？元に戻すことはできません。',
   ],
+  '“{0}” 스타일이 이미 있습니다. 현재 스타일로 덮어쓸까요? 되돌릴 수 없습니다.': [
+    'There is already a style “{0}”. Replace it with the current one? This cannot be undone.',
+    'スタイル「{0}」はすでにあります。現在のスタイルで上書きしますか？元に戻すことはできません。',
+  ],
   '저장한 스타일은 최대 24개입니다.': ['You can save up to 24 styles.', '保存できるスタイルは24個までです。'],
   '스타일을 저장하지 못했습니다. 브라우저 저장 공간을 확인하세요.': [
     'Could not save the style. Check the browser’s storage.',

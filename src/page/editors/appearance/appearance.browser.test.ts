@@ -199,9 +199,14 @@ test('a fill can be a picture of the library, if there is one', async () => {
   expect(shape().paint!.fills[0]).not.toHaveProperty('src');
 });
 
-async function save(name: string): Promise<void> {
+function answer(label: string): void {
+  const buttons = [...document.querySelectorAll<HTMLElement>('dialog[open] button')];
+  buttons.find(({ textContent }) => textContent === label)?.click();
+}
+async function save(name: string, ifTaken = '덮어쓰기'): Promise<void> {
   field('shapeLookStyleName').value = name;
   field('shapeLookSave').click();
+  answer(ifTaken);
   await vi.waitFor(() => expect(field<HTMLButtonElement>('shapeLookSave').disabled).toBe(false), 20_000);
 }
 const savedNames = () =>
@@ -290,18 +295,28 @@ test('there is room for 24 styles, and a name replaces its own', async () => {
   expect([savedNames().length, savedNames().at(-1), field('shapeError').hidden]).toEqual([24, 'Mine', true]);
 });
 
+test.each([
+  ['취소', '#112233'],
+  ['덮어쓰기', '#445566'],
+])('a style whose name another one gets is asked for: %s', async (choice, fill) => {
+  open({ fill: '#112233' });
+  await save('Mine');
+  open({ fill: '#445566' });
+  await save('Mine', choice);
+  open();
+  await apply('Mine');
+  expect(shape().fill).toBe(fill);
+});
+
 test('a saved style is deleted only once that is confirmed', async () => {
   await save('Mine');
-  for (const [answer, left] of [
+  for (const [choice, left] of [
     ['취소', ['Mine']],
     ['삭제', []],
   ] as const) {
     choose('Mine');
     field('shapeLookSavedDelete').click();
-    const buttons = document.querySelectorAll<HTMLElement>('dialog[open] button');
-    Array.from(buttons)
-      .find(({ textContent }) => textContent === answer)!
-      .click();
+    answer(choice);
     await vi.waitFor(() => expect(savedNames().filter((name) => name === 'Mine')).toEqual(left));
   }
 });

@@ -75,6 +75,9 @@ export function bindSavedStyles<S extends PaintedStyle>(panel: StyledPanel<S>): 
     withStyle(stored(), { name: wanted, patch });
     save.disabled = true;
     try {
+      const text = t('“{0}” 스타일이 이미 있습니다. 현재 스타일로 덮어쓸까요? 되돌릴 수 없습니다.', wanted);
+      const isTaken = stored().some((style) => style.name === wanted);
+      if (isTaken && !(await askConsent({ text }, t('덮어쓰기'), list.ownerDocument))) return;
       const whole = await withOwnPictures(patch);
       store(withStyle(stored(), { name: wanted, patch: whole }));
       name.value = '';

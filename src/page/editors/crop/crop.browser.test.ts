@@ -259,7 +259,7 @@ test('a camera goes on showing in the smaller frame what it showed there', async
   expect(moved / shown).toBeLessThan(0.02);
 });
 
-test('a crop that fails, is closed or has lost its clip leaves neither a worker nor a file', async () => {
+test('a crop that fails, is given up, is closed or has lost its clip leaves neither a worker nor a file', async () => {
   const folders = async () => {
     const root = await navigator.storage.getDirectory();
     const parent = await root.getDirectoryHandle(CONVERT_FOLDER, { create: true });
@@ -270,7 +270,7 @@ test('a crop that fails, is closed or has lost its clip leaves neither a worker 
   const video = { duration: 1, fps: 10 } as Layer['video'];
   const before = await folders();
   const ended = vi.spyOn(Worker.prototype, 'terminate');
-  for (const end of ['fails', 'closed', 'clip gone']) {
+  for (const end of ['fails', 'given up', 'closed', 'clip gone']) {
     open({ src: film, video } as Partial<Layer>);
     await openDialog();
     await selectRegion({ x: 20, y: 20, width: 100, height: 100 }, layer('a').dimensions);
@@ -283,16 +283,17 @@ test('a crop that fails, is closed or has lost its clip leaves neither a worker 
       });
     }
     find('cropApply').click();
-    expect(find<HTMLButtonElement>('cropCancel').disabled).toBe(true);
+    expect(find<HTMLButtonElement>('cropApply').disabled).toBe(true);
     if (end === 'clip gone') session.state.layers = session.state.layers.filter(({ id }) => id !== 'a');
-    if (end === 'closed') {
+    if (end === 'closed' || end === 'given up') {
       await vi.waitFor(
         () => expect(posted.mock.calls.some(([{ type }]) => type === 'run')).toBe(true),
         30_000,
       );
-      dialog().close();
+      if (end === 'closed') dialog().close();
+      else find('cropCancel').click();
     }
-    await vi.waitFor(() => expect(find<HTMLButtonElement>('cropCancel').disabled).toBe(false), 60_000);
+    await vi.waitFor(() => expect(find<HTMLButtonElement>('cropApply').disabled).toBe(false), 60_000);
     const problems: Record<string, string> = {
       fails: '영상을 자르지 못했습니다.',
       'clip gone': '클립이 삭제되었습니다.',

@@ -24,6 +24,7 @@ export function installCropEditor(): void {
   const stage = control('cropStage');
   const shown = control<HTMLCanvasElement>('cropCanvas');
   const frame = control('cropRect');
+  const cancel = control('cropCancel');
   let cropped: Cropped | null = null;
   let region: Rect = { x: 0, y: 0, width: 1, height: 1 };
   /** The crop that is being made. */
@@ -114,7 +115,8 @@ export function installCropEditor(): void {
   }
 
   function showBusy(): void {
-    for (const button of dialog.querySelectorAll('button')) button.disabled = work !== null;
+    for (const button of dialog.querySelectorAll('button'))
+      button.disabled = work !== null && button !== cancel;
     dialog.classList.toggle('busy', work !== null);
   }
 
@@ -158,7 +160,11 @@ export function installCropEditor(): void {
   stage.addEventListener('dblclick', selectWhole);
   frame.addEventListener('keydown', moveRegion);
   control('cropFull').addEventListener('click', selectWhole);
-  control('cropCancel').addEventListener('click', () => dialog.close());
+  cancel.addEventListener('click', () => {
+    // The region is still there for another try.
+    if (work) work.abort();
+    else dialog.close();
+  });
   control('cropApply').addEventListener('click', () => void crop());
   dialog.addEventListener('keydown', (event) => {
     event.stopPropagation();

@@ -1,6 +1,7 @@
 /** The range that the effect tab edits, as its keys see it. */
 import { clamp } from '#core/base/checks.ts';
 import type { Subject } from '../../kit/fields.ts';
+import { pickedWith } from '../../session/bulk-edit.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { recordEdit, selectedClipIds } from '../../session/commands/commands.ts';
 import { keepClips } from '../../session/keep-clips.ts';
@@ -28,6 +29,12 @@ export const editedRange: Subject<KeyedRange> = {
     };
   },
 };
+
+/** The edited range, and those that are picked with it. */
+export function pickedRanges(edited: KeyedRange): readonly KeyedRange[] {
+  const range = motionSegment();
+  return range?.id === edited.id ? pickedWith(range).map(keyedRange) : [edited];
+}
 
 /** The playhead's time in the motion; before and after the range, that of its nearest frame. */
 export function playheadIn({ firstFrame, fps, shown }: KeyedRange): { time: number; isInside: boolean } {

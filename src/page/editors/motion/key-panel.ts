@@ -7,6 +7,7 @@ import { showControls, showOptions } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type NumberField } from '../../kit/fields.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
+import { session } from '../../session/session.ts';
 import {
   channelLabel,
   channelsOf,
@@ -16,7 +17,7 @@ import {
   sliderLimits,
 } from './channels.ts';
 import { chooseChannel, currentChannel } from './current-channel.ts';
-import { editedRange, heldMoment, playheadIn } from './edited-range.ts';
+import { editedRange, heldMoment, pickedRanges, playheadIn } from './edited-range.ts';
 import { installKeyTable } from './key-table.ts';
 import { type KeyedRange, valueAt } from './keyed-range.ts';
 import { isKeyed, keysOf, linkedChannels, removeKeys, simplifyKeys, startKeys, writeKey } from './keys.ts';
@@ -110,9 +111,17 @@ function edits(button: string, edit: (range: KeyedRange, channel: AnimationChann
   });
 }
 
-function setMode(range: KeyedRange, mode: string): void {
-  const channel = currentChannel(range);
-  if (!channel || (mode === 'keys') === isKeyed(range, channel)) return;
+/** Each effect that is picked gets keys for what its own settings say, or settings for its own keys. */
+export function setMode(edited: KeyedRange, mode: string): void {
+  const channel = currentChannel(edited);
+  if (!channel) return;
+  for (const range of pickedRanges(edited)) {
+    if ((mode === 'keys') !== isKeyed(range, channel)) switchMode(range, channel, mode);
+  }
+  session.bulkEdit = null;
+}
+
+function switchMode(range: KeyedRange, channel: AnimationChannel, mode: string): void {
   const { effect } = range;
   const channels = linkedChannels(range, channel);
   if (mode === 'keys') {

@@ -90,17 +90,18 @@ const NEW_COLOR = '#76a9ff';
 
 /** What the effect's simple settings say, whether or not the channel has keys. */
 export function simpleEnds(range: KeyedRange, channel: AnimationChannel): Ends {
-  const { effect } = range;
+  const { id, effect, clip } = range;
   const look = heldLook(range);
+  const own = { id, effect, ...(clip && { clipId: clip.id }) };
   const between = <Value>(from: Value, to: Value | undefined): Ends<Value> => ({ from, to: to ?? from });
   switch (channel) {
     case 'blur':
       return between(effect.blurFrom ?? BLUR_DEFAULTS.blurFrom, effect.blurTo);
     case 'zoom':
       if (effect.zoomTo === undefined) return zoomRange(effect);
-      return { from: effect.zoomFrom ?? heldZoom(), to: effect.zoomTo };
+      return { from: effect.zoomFrom ?? heldZoom(own), to: effect.zoomTo };
     case 'rotation': {
-      const from = effect.rotateFrom ?? heldRotation();
+      const from = effect.rotateFrom ?? heldRotation(own);
       return { from, to: effect.rotateTo ?? from + 360 };
     }
     case 'progress':

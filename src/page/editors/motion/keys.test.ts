@@ -4,14 +4,17 @@ import { rotationStateAt } from '#core/effects/motion/motion.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import type { Effect, EffectSegment, Keyframe, PresetId } from '#core/records/effects.ts';
 import { setZoomSize } from '../../inspector/effect/zoom-effect.ts';
+import { commit } from '../../session/history/history.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { panels } from '../../session/panels.ts';
 import { pickEffect } from '../../session/selection.ts';
+import { findSegment, keyOfSegment } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { clip, openProject } from '../../session/testing.ts';
 import { channelsOf } from './channels.ts';
-import { playheadIn } from './edited-range.ts';
+import { editedRange, playheadIn } from './edited-range.ts';
 import { provideKeys } from './install.ts';
+import { setMode } from './key-panel.ts';
 import { keyedRange } from './keyed-range.ts';
 import { simplifyKeys, startKeys } from './keys.ts';
 
@@ -202,4 +205,30 @@ test('a size that is given to a zoom with keys is one at the playhead', () => {
   Object.assign(selectedSegment()!, { end: 2, motion: { before: 0, after: 3.1 } });
   expect(setZoomSize({ zoomTo: 3 })).toBe(false);
   expect(playheadIn(keyedRange(selectedSegment()!))).toEqual({ time: 0.9, isInside: false });
+});
+
+test('all picked effects switch to keys and back, each with its own start and end', () => {
+  edit('zoom', { zoomFrom: 1, zoomTo: 3 });
+  const other = { ...selectedSegment()!, id: 'other', start: 6, end: 7 };
+  other.effect = { ...other.effect, zoomFrom: 2, zoomTo: 5 };
+  session.state.tracks![0]!.effectTracks![0]!.effects.push(other);
+  commit();
+  const ranges = () => ['range', 'other'].map((id) => findSegment(id)!.seg);
+  session.multiEffects = new Set(['range', 'other'].map((id) => keyOfSegment(findSegment(id)!)));
+  const switchTo = (mode: string) => {
+    session.bulkEdit = 'effect';
+    setMode(editedRange.record()!, mode);
+    commit();
+  };
+  switchTo('keys');
+  const values = ranges().map(({ effect }) => effect.animation!.zoom!.map(({ value }) => value));
+  expect(values).toEqual([
+    [1, 3],
+    [2, 5],
+  ]);
+  switchTo('simple');
+  expect(ranges().map(({ effect }) => [effect.animation, effect.zoomFrom, effect.zoomTo])).toEqual([
+    [undefined, 1, 3],
+    [undefined, 2, 5],
+  ]);
 });

@@ -8,8 +8,9 @@ import { patchEffect } from '../../inspector/timing/range-motion.ts';
 import { showControls, showOptions } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type CheckField, type TextField } from '../../kit/fields.ts';
+import { session } from '../../session/session.ts';
 import { channelsOf, hasColors, hasGradientKeys, isLook } from './channels.ts';
-import { editedRange } from './edited-range.ts';
+import { editedRange, pickedRanges } from './edited-range.ts';
 import { endField } from './end-field.ts';
 import { type KeyedRange, ownLook, simpleEnds } from './keyed-range.ts';
 import { isKeyed, removeKeys, startKeys } from './keys.ts';
@@ -138,14 +139,16 @@ function nameFill(range: KeyedRange, index: number): string | undefined {
 const gradientKeys: CheckField<KeyedRange> = {
   id: 'gradientKeyframes',
   read: ({ effect }) => hasGradientKeys(effect),
-  write(range, moves) {
-    const { effect } = range;
-    if (!moves) {
-      removeKeys(effect, gradientChannels);
-      return;
+  write(edited, moves) {
+    for (const range of pickedRanges(edited)) {
+      const { effect } = range;
+      if (!moves) removeKeys(effect, gradientChannels);
+      else if (!hasGradientKeys(effect) && hasOwnPoints(range)) {
+        for (const channel of gradientChannels) startKeys(range, channel);
+        patchEffect(effect, { repeat: undefined });
+      }
     }
-    for (const channel of gradientChannels) startKeys(range, channel);
-    patchEffect(effect, { repeat: undefined });
+    session.bulkEdit = null;
   },
   state: (range) => ({ disabled: !hasGradientKeys(range.effect) && !hasOwnPoints(range) }),
 };

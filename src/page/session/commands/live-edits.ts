@@ -72,7 +72,7 @@ export function rangesBefore(
 }
 
 function heldBefore<State>(
-  range: EffectSegment | null,
+  range: Pick<EffectSegment, 'id' | 'clipId' | 'effect'> | null,
   stateAt: (...args: Parameters<typeof rotationStateAt>) => State,
 ): State {
   const clip = clipById(range?.clipId) ?? active();
@@ -80,11 +80,13 @@ function heldBefore<State>(
   return stateAt(clip && range ? rangesBefore(clip, range) : [], AFTER_ALL, durationInFrames, fps);
 }
 
-/** The size that the zooms before the edited range leave the clip with. */
-export const heldZoom = (): number => heldBefore(motionSegment(), zoomScaleAt);
+/** The size that the zooms before a range, by default the edited one, leave its clip with. */
+export const heldZoom = (range: Parameters<typeof heldBefore>[0] = motionSegment()): number =>
+  heldBefore(range, zoomScaleAt);
 
 /** The degrees that the turns before a range, by default the edited one, leave its clip with. */
-export const heldRotation = (range = motionSegment()): number => heldBefore(range, rotationStateAt).angle;
+export const heldRotation = (range: Parameters<typeof heldBefore>[0] = motionSegment()): number =>
+  heldBefore(range, rotationStateAt).angle;
 
 /** Only still pictures of files can be cut into the cells of a sprite sheet. */
 export function canSprite(clip: Layer): boolean {

@@ -191,15 +191,41 @@ export function retimeVideoClip(
   return replaceInRow(layers, next, clipEnd(next) - clipEnd(clip), fps);
 }
 
-/** Puts a clip with another end in the place of the one with its id. The later clips of its track move by `delta` seconds. */
+/**
+ * What keeps its distance to the end of a clip: the later clips of its track, and on other tracks those that take over from it or from
+ * one of these by a transition, with what follows them there.
+ */
+export function clipsBehind(layers: readonly Layer[], clip: Layer, fps: number): Set<Layer> {
+  const least = leastOverlap({ fps });
+  const behind = new Set<Layer>();
+  const follow = (leader: Layer) => {
+    for (const layer of layers) {
+      const isLater =
+        clipTrackId(layer) === clipTrackId(leader) && clipStart(layer) >= clipEnd(leader) - least;
+      if (isLater && layer !== clip) behind.add(layer);
+    }
+  };
+  follow(clip);
+  const joined = layers.filter(({ transitionIn }) => transitionIn);
+  const leaders = new Map(joined.length ? layers.map((layer) => [layer.id, layer]) : []);
+  for (const layer of joined.sort((a, b) => clipStart(a) - clipStart(b))) {
+    const from = leaders.get(layer.transitionIn!.from);
+    const isLed = from && (from === clip || behind.has(from)) && !behind.has(layer) && layer !== clip;
+    if (!isLed || clipStart(layer) < clipStart(from) || clipStart(layer) > clipEnd(from)) continue;
+    behind.add(layer);
+    follow(layer);
+  }
+  return behind;
+}
+
+/** Puts a clip with another end in the place of the one with its id. What is behind it moves by `delta` seconds. */
 export function replaceInRow(layers: readonly Layer[], next: Layer, delta: number, fps: number): Layer[] {
   const clip = layers.find((layer) => layer.id === next.id)!;
-  const oldEnd = clipEnd(clip) - leastOverlap({ fps });
+  const behind = clipsBehind(layers, clip, fps);
   return layers.map((layer) => {
     let changed = next;
     if (layer !== clip) {
-      const isLater = clipTrackId(layer) === clipTrackId(clip) && clipStart(layer) >= oldEnd;
-      if (!isLater) return layer;
+      if (!behind.has(layer)) return layer;
       changed = moveVideoClip(layer, clipStart(layer) + delta);
     }
     // Members of a group may start before the timeline does.

@@ -926,3 +926,20 @@ test('a film gets faster beside a longer sound that repeats, which goes on as it
   changeLiveVideo('one-film', { speed: 2 });
   expect(session.state.layers.map(({ timing }) => timing!.end)).toEqual([1, 4]);
 });
+
+test.each<[string, () => void, [a: number, b: number, c: number]]>([
+  ['gets faster', () => changeLiveVideo('a', { speed: 2 }), [2, 1, 4]],
+  ['gets slower', () => changeLiveVideo('a', { speed: 0.5 }), [8, 7, 10]],
+  ['begins later in its file', () => changeLiveVideo('a', { start: 1 }), [3, 2, 5]],
+])('the next film goes on taking over from one that %s', (_, edit, expected) => {
+  const more = { src: file, video: { ...film, hasAudio: false } as never };
+  openProject([
+    clip('a', 0, 4, { ...more, trackId: 'row' }),
+    clip('c', 6, 8, { trackId: 'row' }),
+    clip('b', 3, 7, { ...more, trackId: 'front', transitionIn: { from: 'a', type: 'dissolve' } }),
+  ]);
+  edit();
+  recordEdit();
+  savable(session.state);
+  expect([layer('a').timing!.end, layer('b').timing!.start, layer('c').timing!.start]).toEqual(expected);
+});

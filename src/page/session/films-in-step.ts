@@ -342,11 +342,13 @@ function keepInStep(together: readonly string[], edit: () => number): number {
   const end = Math.min(clipEnd(clip), groupWindow(state, clip).end);
   const seen = keepGroupsFilled(together, edit);
   const now = new Map(state.layers.map((layer) => [layer.id, layer]));
+  // What takes over from a film begins before that ends.
+  const isJoined = ({ id, transitionIn }: Layer) => transitionIn !== undefined && !together.includes(id);
   const moved = before
     .toSorted((a, b) => clipStart(a) - clipStart(b))
     .flatMap((layer): Shift[] => {
       const delta = clipStart(now.get(layer.id) ?? layer) - clipStart(layer);
-      const isLater = clipStart(layer) > end - leastOverlap(state);
+      const isLater = clipStart(layer) > end - leastOverlap(state) || isJoined(layer);
       return isLater && Math.abs(delta) > SAME_TIME ? [{ clip: layer, delta }] : [];
     });
   const { behind, ahead } = partedClips({ ...state, layers: before }, moved);
@@ -355,10 +357,8 @@ function keepInStep(together: readonly string[], edit: () => number): number {
   const isOnlySounds = moved.every(({ clip }) => isAudioSource(clip.src));
   const staying = moved.filter(({ clip }) => (isOnlySounds ? isLater(clip) : ahead.includes(clip)));
   moveClips([...behind, ...staying.map(({ clip, delta }) => ({ clip, delta: -delta }))]);
-  giveRoom(
-    state,
-    together.filter((id) => isAudioSource(clipById(id)?.src ?? '')),
-  );
+  const joined = moved.flatMap(({ clip: { id, transitionIn } }) => (transitionIn ? [id] : []));
+  giveRoom(state, [...together.filter((id) => isAudioSource(clipById(id)?.src ?? '')), ...joined]);
   return seen;
 }
 

@@ -3,7 +3,7 @@
 import { clamp, isNumberIn, roundTo } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
-import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
+import { clipEnd, clipStart, clipsBehind, clipTrackId } from '../../clips/clips.ts';
 import { MAX_FADE, normalizeVideo, passSeconds } from '../../clips/playback.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
 import {
@@ -400,13 +400,8 @@ export function setGroupSpeed(
     const factor = (group.groupSpeed ?? 1) / speed;
     const last = factor === 1 ? end : contentTimes(copy, group).get(nearestFrame(end, copy.fps))!;
     const before = clone(copy);
-    const later = copy.layers.filter(
-      (clip) =>
-        clip !== group &&
-        staying?.has(clip.id) === false &&
-        clipTrackId(clip) === clipTrackId(group) &&
-        clipStart(clip) >= end - leastOverlap(copy),
-    );
+    const behind = staying ? [...clipsBehind(copy.layers, group, copy.fps)] : [];
+    const later = behind.filter((clip) => !staying!.has(clip.id));
     Object.assign(group, { groupSpeed: speed, timing: timeRange(start, start + (last - start) * factor) });
     retimeGroups(copy, before);
     // The group may end between two frames, so that it can get its length back. What follows it stays on whole ones.

@@ -33,6 +33,7 @@ const CLIP_FIELDS = {
   timing: true,
   placement: true,
   effects: true,
+  trimmedEffects: true,
   effect: true,
   text: true,
   motion: true,

@@ -19,7 +19,8 @@ function pointAt(clip: Layer, copies: Names): void {
   if (transitionIn) transitionIn.from = copies.get(transitionIn.from) ?? transitionIn.from;
   if (followContour) followContour.sourceId = copies.get(followContour.sourceId) ?? followContour.sourceId;
   effectFollowsCopies(clip.effect, copies);
-  for (const { effect } of clip.effects ?? []) effectFollowsCopies(effect, copies);
+  for (const { effect } of [...(clip.effects ?? []), ...(clip.trimmedEffects ?? [])])
+    effectFollowsCopies(effect, copies);
 }
 
 /** The same for the effect of a copied range on a lane. */

@@ -9,7 +9,11 @@ import { isFullFrame, validFrame } from '../clips/group-frame.ts';
 import { nameFields } from '../clips/names.ts';
 import { normalizePlacement } from '../clips/placement.ts';
 import { isAudioSource, isTimedSource, normalizeVideo } from '../clips/playback.ts';
-import { normalizeEffectSegments, normalizeMotion } from '../effects/effect-segments.ts';
+import {
+  normalizeEffectSegments,
+  normalizeMotion,
+  normalizeTrimmedEffects,
+} from '../effects/effect-segments.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import { FOCUS_PLACEHOLDER, normalizeFocus } from '../effects/looks/focus-clip.ts';
 import { normalizeLamp } from '../effects/looks/lamp.ts';
@@ -161,6 +165,7 @@ export function normalizeLayer(
     visible,
     timing,
     effects,
+    trimmedEffects: normalizeTrimmedEffects(value.trimmedEffects),
     video: media.video,
     poster: isPoster(value.poster) ? value.poster : undefined,
   });

@@ -146,6 +146,9 @@ test('a clip that is trimmed keeps the look of each frame that stays, and drawn 
     [3, 7, { preset: 'zoom', zoomTo: 3, curve: 'smooth' }],
     [0, 10, { preset: 'float' }],
     [2, 9, { preset: 'rotate', animation: keyed }],
+    [1, 2, { preset: 'blur', blurFrom: 0, blurTo: 20 }],
+    [8, 9, { preset: 'zoom', zoomTo: 2 }],
+    [9, 10, { preset: 'blur', blurFrom: 20 }],
   ]);
   const frames = Array.from({ length: 300 }, (_, frame) => frame);
   const before = frames.map((frame) => look(project, frame));

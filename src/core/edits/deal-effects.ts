@@ -23,6 +23,7 @@ import { dealMotion, trimMotion } from './clip-motion.ts';
 import { clipRanges } from './clip-shift.ts';
 import { dropIdleHolds } from './idle-holds.ts';
 import { partName } from './part-names.ts';
+import { keepTrimmed, shareTrimmed, showTrimmed } from './trimmed-effects.ts';
 
 /** A part of a clip, as it is now, and the time that it had in the clip. One without length shows that moment as a still. */
 export interface ClipPart extends Span {
@@ -80,6 +81,8 @@ export function dealEffects(
   const fps = project.fps ?? DEFAULT_CANVAS.fps;
   if (was) trimMotion(clip, was);
   else dealMotion(project, clip, parts);
+  const former = was ? showTrimmed(project, clip, was) : [];
+  if (!was) shareTrimmed(clip, parts);
   const deal = (ranges: readonly EffectSegment[], part: ClipPart, others: readonly EffectSegment[]) => {
     const isFirst = part === parts[0];
     const shift = clipStart(part.clip) - part.start;
@@ -110,6 +113,7 @@ export function dealEffects(
     lane.effects = effects.filter(({ clipId }) => clipId !== clip.id).toSpliced(place, 0, ...pieces);
   }
   for (const part of parts) dropIdleHolds(project, part.clip, fps);
+  if (was) keepTrimmed(project, clip, former, was);
 }
 
 const nameInPart: NonNullable<Dealing['nameOf']> = (range, part, others) =>

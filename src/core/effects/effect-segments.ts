@@ -2,7 +2,7 @@
 import { isId, isNumberIn, isRecord } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { t } from '../language/i18n.ts';
-import type { EffectSegment, MotionWindow } from '../records/effects.ts';
+import type { EffectSegment, MotionWindow, TrimmedEffect } from '../records/effects.ts';
 import { normalizeEffect } from './effects.ts';
 import { MAX_SEGMENTS, normalizeTimeRange } from './time-range.ts';
 
@@ -28,6 +28,15 @@ export function normalizeEffectSegments(list: unknown): EffectSegment[] {
       ...(motion && { motion }),
       ...(typeof value.open === 'boolean' && { open: value.open }),
     };
+  });
+}
+
+export function normalizeTrimmedEffects(list: unknown): TrimmedEffect[] | undefined {
+  if (!Array.isArray(list) || !list.length) return undefined;
+  // Those of several lanes may have the same id.
+  return (list as unknown[]).flatMap((value) => {
+    const lane = isRecord(value) && isId(value.lane) && { lane: value.lane };
+    return normalizeEffectSegments([value]).map((range) => ({ ...range, ...lane }));
   });
 }
 

@@ -322,6 +322,15 @@ export interface EffectSegment extends TimeRange {
   open?: boolean;
 }
 
+/**
+ * An effect that a trim has hidden whole, until the clip's edge is drawn out again. Its times count from the clip's start, in seconds of
+ * what the clip plays.
+ */
+export interface TrimmedEffect extends EffectSegment {
+  /** Where it lay; nothing for one of the clip's own list. */
+  lane?: string;
+}
+
 /** An effect lane of a track; the first lane in a track's list is the upper one. */
 export interface EffectTrack extends NameFields {
   id: string;

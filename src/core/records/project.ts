@@ -16,6 +16,7 @@ import type {
   Shadow,
   TimeRange,
   TransitionIn,
+  TrimmedEffect,
 } from './effects.ts';
 import type { AlphaSelection, BlendMode, ShapeRecord, Sprite, TextRecord } from './graphics.ts';
 import type { NameFields } from './names.ts';
@@ -157,6 +158,7 @@ export interface Layer extends NameFields {
   visible: boolean;
   timing?: TimeRange;
   effects?: EffectSegment[];
+  trimmedEffects?: TrimmedEffect[];
   video?: VideoSettings;
   poster?: string;
 }

@@ -1,14 +1,18 @@
 import { expect, test } from 'vitest';
+import { moveVideoClip } from '#core/clips/clips.ts';
 import { normalizeVideo } from '#core/clips/playback.ts';
 import { savable, WAV } from '#core/document/testing.ts';
+import { trimVideoClip } from '#core/edits/clip-cuts.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
 import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { withOpenEnds } from '#core/files/open-ranges.ts';
 import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { addEffectToClip } from './commands/add-effect.ts';
+import { splitAtPlayhead } from './commands/clip-commands.ts';
 import { changeLiveVideo } from './films-in-step.ts';
 import { commit } from './history/history.ts';
+import { selectClip } from './selection.ts';
 import { session } from './session.ts';
 import { clip, layer, openProject, track } from './testing.ts';
 import { reconcileEffects } from './track-upkeep.ts';
@@ -166,3 +170,38 @@ test.each([
     expect(segment().motion).toBeUndefined();
   },
 );
+
+test.each<[string, () => void, string, number, [number, number]]>([
+  ['in the next drag', () => undefined, 'a', 6, [5, 6]],
+  ['at twice its speed', () => changeLiveVideo('a', { speed: 2 }), 'a', 4, [3.5, 4]],
+  ['at its new place', () => Object.assign(layer('a'), moveVideoClip(layer('a'), 7)), 'a', 11, [10, 11]],
+  ['on another track', () => void moveClipToTrack(session.state, 'a'), 'a', 6, [5, 6]],
+  ['once it was opened anew', () => void openProject(savable(session.state).layers), 'a', 6, [5, 6]],
+  [
+    'from where it was cut',
+    () => {
+      selectClip(layer('a'));
+      session.frame = 90;
+      splitAtPlayhead();
+    },
+    '',
+    6,
+    [5, 6],
+  ],
+])('an effect behind a trimmed film is there when that is drawn out %s', (_, edit, part, end, expected) => {
+  openProject([clip('a', 2, 6, { video: { ...film.video, loop: false } })], {
+    tracks: [{ id: 'a', name: 'a' }],
+  });
+  const range = { id: 'fx', clipId: 'a', start: 5, end: 6, effect: { preset: 'blur' }, enabled: true };
+  track('a').effectTracks = [{ id: 'lane', name: 'lane', effects: [range as EffectSegment] }];
+  commit();
+  const trim = (id: string, time: number) => {
+    Object.assign(layer(id), trimVideoClip(layer(id), 'end', time, 30));
+    commit();
+    return clipEffects(session.state, id).map(({ segment }) => [segment.start, segment.end]);
+  };
+  expect(trim('a', 4)).toEqual([]);
+  edit();
+  commit();
+  expect(trim(part || session.state.layers.at(-1)!.id, end)).toEqual([expected]);
+});

@@ -36,6 +36,7 @@ const TIMED = [
   'motion',
   'video',
   'effects',
+  'trimmedEffects',
   'groupOrigin',
   'groupSpeed',
   'groupTrimmed',

@@ -299,5 +299,9 @@ export const clipSchema = (): Schema => ({
     video,
     visible: flag(),
     effects: list(effectRange, { maxItems: 16 }),
+    trimmedEffects: described(
+      list(effectRange),
+      'Written by trims: effects beyond the clip, which show again when its edge is drawn out. Their times count from the clip start.',
+    ),
   },
 });

@@ -203,7 +203,8 @@ export function addLuts(
 export function usedLutIds(project: Pick<Project, 'layers' | 'tracks'>): Set<string> {
   const lanes = (project.tracks ?? []).flatMap((track) => track.effectTracks ?? []);
   const ids = new Set<string>();
-  for (const { effects } of [...project.layers, ...lanes]) {
+  const trimmed = project.layers.map(({ trimmedEffects }) => ({ effects: trimmedEffects }));
+  for (const { effects } of [...project.layers, ...trimmed, ...lanes]) {
     for (const { effect } of effects ?? []) if (effect.lut) ids.add(effect.lut);
   }
   return ids;

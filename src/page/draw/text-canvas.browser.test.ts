@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { setLocale } from '#core/language/i18n.ts';
 import { blankCanvas, contextOf } from './canvas.ts';
 import { prepareCanvasImages, releaseCanvasImage } from './canvas-images.ts';
-import { inkBox, painted, pixelAt } from './testing/pixels.ts';
+import { inkBox, inkDifference, painted, pixelAt } from './testing/pixels.ts';
 import { type DrawTextOptions, drawTextCanvas, layoutText } from './text-canvas.ts';
 import { createTextRasterCache } from './text-raster-cache.ts';
 
@@ -60,6 +60,16 @@ describe('a drawn text', () => {
     const [straight, bent] = [inkBox(line), inkBox(curve)];
     expect(Math.abs(bent.right - bent.left - (straight.right - straight.left)), 'width').toBeLessThan(5);
     expect(count(curve, [255, 0, 0]) / count(line, [255, 0, 0])).toBeCloseTo(1, 1);
+  });
+
+  it.each<[string, number, number]>([
+    ['العربية', 2, 4],
+    ['سلام', 2, 3],
+    ['سلام، لا بأس', 1, 2],
+    ['دُرَر', 0, 2],
+  ])('joins Arabic letters of two colours: %s', (content, start, end) => {
+    const colored = draw({ content, runs: [{ start, end, color: '#fe0000' }] });
+    expect(inkDifference(draw({ content }), colored)).toBeLessThan(0.1);
   });
 
   it('takes carriage returns of other programs as line breaks', () => {

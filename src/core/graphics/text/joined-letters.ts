@@ -1,4 +1,7 @@
-/** Arabic letters that are drawn one by one, as on a curve, in the forms that they take beside their neighbours. */
+/**
+ * Arabic letters that are drawn apart from their neighbours, as on a curve or in another colour, in the forms that they take beside
+ * those.
+ */
 
 const JOINER = '\u200d';
 /** At its end, browsers take a joiner for a part of what would come next, unless a mark keeps it in the Arabic. */
@@ -15,20 +18,20 @@ const letterBut = (others: string) => `(?![${others}])(?=\\p{L})[\\p{Script=Arab
 const LEADS_ON = new RegExp(`${letterBut(ALONE + LAST)}\\p{M}*$`, 'u');
 const FOLLOWS = new RegExp(`^${letterBut(ALONE)}`, 'u');
 /** Two letters that are always written as one sign. */
-const LAM = /^\u0644\p{M}*$/u;
+const LAM = /\u0644\p{M}*$/u;
 const ALEF = /^[\u0622\u0623\u0625\u0627]\p{M}*/u;
-const LAM_BEFORE = /\u0644\p{M}*$/u;
 /** UTF-16 units that hold a letter with all of its marks. */
 const NEAR = 8;
 
-/** What to draw for a grapheme of a text; nothing for one that belongs to the sign before it. */
-export function joinedLetter(content: string, index: number, letter: string): string {
-  if (!FOLLOWS.test(letter)) return letter;
-  const end = index + letter.length;
+/** What to draw for some letters of a text, without an alef that belongs to the sign before them. */
+export function joinedLetters(content: string, index: number, letters: string): string {
+  const end = index + letters.length;
   const before = content.slice(Math.max(0, index - NEAR), index);
   const after = content.slice(end, end + NEAR);
-  if (ALEF.test(letter) && LAM_BEFORE.test(before)) return '';
-  const [alef = ''] = (LAM.test(letter) && ALEF.exec(after)) || [];
-  const leadsOn = !alef && LEADS_ON.test(letter) && FOLLOWS.test(after);
-  return `${LEADS_ON.test(before) ? JOINER : ''}${letter}${alef}${leadsOn ? KEPT_JOINER : ''}`;
+  const [drawn = ''] = (LAM.test(before) && ALEF.exec(letters)) || [];
+  const [alef = ''] = (LAM.test(letters) && ALEF.exec(after)) || [];
+  const follows = !drawn && LEADS_ON.test(before) && FOLLOWS.test(letters);
+  const leadsOn = !alef && LEADS_ON.test(letters) && FOLLOWS.test(after);
+  const own = letters.slice(drawn.length);
+  return `${follows ? JOINER : ''}${own}${alef}${leadsOn ? KEPT_JOINER : ''}`;
 }

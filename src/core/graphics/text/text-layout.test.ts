@@ -49,7 +49,8 @@ describe('lines', () => {
 
   it('are as wide as letters that join, not as the same ones apart', () => {
     const joining: MeasureText = (text) =>
-      10 * text.length - 4 * (text.match(/[\u0600-\u06ff](?=[\u0600-\u06ff])/g)?.length ?? 0);
+      10 * text.replace(/[\u200d\u200f]/g, '').length -
+      4 * (text.match(/[\u0600-\u06ff](?=[\u0600-\u06ff])/g)?.length ?? 0);
     const text = { content: 'مرحبا بك\nabc', align: 'right', runs: [{ start: 6, end: 7, italic: true }] };
     const layout = layoutText(text, 1280, joining);
     expect(layout.lines.map(({ width }) => width)).toEqual([5 * 10 - 4 * 4 + 10 + 2 * 10, 30]);

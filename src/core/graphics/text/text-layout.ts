@@ -7,7 +7,7 @@ import { t } from '../../language/i18n.ts';
 import type { TextAlign, TextRecord } from '../../records/graphics.ts';
 import type { Rect, Size } from '../../records/project.ts';
 import { type Grapheme, graphemes } from './graphemes.ts';
-import { joinedLetter } from './joined-letters.ts';
+import { joinedLetters } from './joined-letters.ts';
 import { isLeftwardParagraph, placeLeftward } from './leftward-letters.ts';
 import { normalizeText, RUN_STYLE_KEYS } from './text.ts';
 import { revealLimit } from './text-reveal.ts';
@@ -211,17 +211,22 @@ function memoized(measure: MeasureText, letterSpacing: number): (text: string, s
 /** Scripts whose letters join the one before, and then take far less room than alone. */
 const JOINED = /^\p{Script=Arabic}/u;
 
-/** How far a letter leads on in a line, after those of its word and style that it joins. */
+/** How far a letter leads on in a line, after those of its word and style that it joins. `isLast` is the last one of that style. */
 function letterAdvance(
-  letter: string,
+  content: string,
+  { segment, index }: Grapheme,
   items: readonly TextLineItem[],
   style: TextRecord,
+  isLast: boolean,
   widthOf: (text: string) => number,
 ): number {
-  if (!JOINED.test(letter)) return widthOf(letter);
+  if (!JOINED.test(segment)) return widthOf(segment);
   const first = 1 + items.findLastIndex((item) => !JOINED.test(item.text) || !sameStyle(item.style, style));
-  const before = items.slice(first).reduce((letters, { text }) => letters + text, '');
-  return before ? widthOf(before + letter) - widthOf(before) : widthOf(letter);
+  const start = items[first]?.index ?? index;
+  const widthTo = (end: number, known = content.slice(0, end)) =>
+    widthOf(joinedLetters(known, start, content.slice(start, end)));
+  const width = widthTo(index + segment.length, isLast ? content : undefined);
+  return start < index ? width - widthTo(index) : width;
 }
 
 /** The lines of a text on a canvas of this width. Takes one without words, too. */
@@ -248,7 +253,8 @@ export function breakLines(text: TextRecord, canvasWidth: number, measure: Measu
     items = [];
     x = 0;
   };
-  for (const { grapheme, style } of styledGraphemes(text)) {
+  const styled = [...styledGraphemes(text)];
+  for (const [place, { grapheme, style }] of styled.entries()) {
     const { segment, index } = grapheme;
     // Texts from other programs may break lines by carriage returns; only a line feed begins a paragraph.
     if (segment === '\n' || segment === '\r' || segment === '\r\n') {
@@ -257,8 +263,12 @@ export function breakLines(text: TextRecord, canvasWidth: number, measure: Measu
       continue;
     }
     const advance = () => {
-      if (text.warp !== 'none') return widthOf(joinedLetter(text.content, index, segment), style);
-      return letterAdvance(segment, items, style, (letters) => widthOf(letters, style));
+      if (text.warp !== 'none') return widthOf(joinedLetters(text.content, index, segment), style);
+      const next = styled[place + 1];
+      const isLast = next !== undefined && !sameStyle(next.style, style);
+      return letterAdvance(text.content, grapheme, items, style, isLast, (letters) =>
+        widthOf(letters, style),
+      );
     };
     let width = advance();
     if (items.length && x + width > room) {
@@ -314,7 +324,7 @@ export function textRenderItems(layout: TextLayout, visibleWords = Number.POSITI
     const left = contentBox.x + (contentBox.width - line.width) * ALIGN_SHARE[line.align];
     const cy = top + line.height / 2;
     const visible = line.items.filter((item) => item.index < limit);
-    if (text.warp === 'none') drawn.push(...lineRuns(line, visible, left, cy));
+    if (text.warp === 'none') drawn.push(...lineRuns(line, visible, text.content.slice(0, limit), left, cy));
     else drawn.push(...visible.map((item) => warpedItem(text, line.width, item, left, cy)));
     top += line.height;
   }
@@ -337,6 +347,7 @@ function standsApart(item: TextLineItem, last: TextLineItem): boolean {
 function lineRuns(
   line: TextLine,
   visible: readonly TextLineItem[],
+  shown: string,
   left: number,
   cy: number,
 ): TextDrawItem[] {
@@ -354,8 +365,8 @@ function lineRuns(
     else runs.push([item]);
   }
   return runs.map((items) => {
-    const { style, isLeftward } = items[0]!;
-    const content = items.map((item) => item.text).join('');
+    const { style, isLeftward, index } = items[0]!;
+    const content = joinedLetters(shown, index, items.map((item) => item.text).join(''));
     const text = (isPlain ? line.isLeftward : isLeftward) ? leftward(content) : content;
     // A last letter may take less than no room, since it makes the one before it narrower.
     const from = items.length === line.items.length ? 0 : Math.min(items[0]!.x, items.at(-1)!.x);
@@ -379,7 +390,7 @@ function warpedItem(
   cy: number,
 ): TextDrawItem {
   const center = item.x + item.width / 2;
-  const letter = joinedLetter(text.content, item.index, item.text);
+  const letter = joinedLetters(text.content, item.index, item.text);
   const { dx, dy, rot, scale, skew } = textWarp(text.warp, text.warpBend / 100, {
     center,
     lineWidth,

@@ -208,9 +208,10 @@ test('at the end of the output range the dialog says when clips go on, and expor
   await page.check('input[value=frame-png]');
   const [picture] = await Promise.all([page.waitForEvent('download'), page.click('#exportStart')]);
   expect(picture.suggestedFilename()).toBe('vimbrel_frame_0059.png');
-  await page.click('#outputMenu');
-  await page.getByRole('menuitem', { name: '처음부터 끝까지' }).click();
-  expect(await rest()).toBe('');
+  await page.click('#render');
+  await page.click('#exportAll');
+  await page.locator('#exportInfo', { hasText: '(120프레임)' }).waitFor();
+  expect([await page.textContent('#exportRest'), await page.isVisible('#exportAll')]).toEqual(['', false]);
 });
 
 test('a full disk keeps nobody from a film', async () => {

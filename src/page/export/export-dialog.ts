@@ -4,6 +4,7 @@ import { contentEnd } from '#core/document/group-model.ts';
 import { estimateMp4, type Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
 import { audibleClips } from '#core/mix/clip-sound.ts';
+import { showControls } from '../kit/control-states.ts';
 import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { control, qs, qsa } from '../kit/elements.ts';
 import { showDialog } from '../kit/windows/show-dialog.ts';
@@ -47,6 +48,10 @@ export function installExportDialog(): void {
   const dialog = control<HTMLDialogElement>('exportDialog');
   control('render').onclick = openDialog;
   control('exportCancelDialog').onclick = () => dialog.close();
+  control('exportAll').onclick = () => {
+    control('outputAll').click();
+    control('exportStart').focus();
+  };
   control('exportStart').onclick = () => {
     const format = chosenFormat();
     dialog.close();
@@ -92,9 +97,12 @@ function describeExport(): void {
     ...[width, height, fps, secondsText(start), secondsText(end), exportedCount()],
   );
   const goesOn = contentEnd(session.state) > end + leastOverlap(session.state);
-  control('exportRest').textContent = goesOn
-    ? t('이 구간 뒤에도 클립이 있습니다. 모두 내보내려면 타임라인의 “출력”에서 “처음부터 끝까지”를 고르세요.')
-    : '';
+  showControls({
+    exportRest: {
+      text: goesOn ? t('이 구간 뒤에도 클립이 있습니다. 모두 내보내려면 “처음부터 끝까지”를 누르세요.') : '',
+    },
+    exportRestRow: { hidden: !goesOn },
+  });
   control('framePngInfo').textContent =
     t`지금 보고 있는 ${shownFrame()}번 프레임 · ${width}×${height} · 투명 배경`;
   updateMp4Options();

@@ -89,9 +89,9 @@ export const exporting: Texts = {
     '{0}×{1} · {2}fps · output range {3}–{4} ({5} {5|frame|frames})',
     '{0}×{1} · {2}fps · 出力範囲 {3}～{4}（{5}フレーム）',
   ],
-  '이 구간 뒤에도 클립이 있습니다. 모두 내보내려면 타임라인의 “출력”에서 “처음부터 끝까지”를 고르세요.': [
-    'There are clips after this range. To export everything, choose “Whole timeline” under “Output” on the timeline.',
-    'この範囲の後にもクリップがあります。すべて書き出すには、タイムラインの「出力」で「最初から最後まで」を選んでください。',
+  '이 구간 뒤에도 클립이 있습니다. 모두 내보내려면 “처음부터 끝까지”를 누르세요.': [
+    'There are clips after this range. To export everything, press “Whole timeline”.',
+    'この範囲の後にもクリップがあります。すべて書き出すには、「最初から最後まで」を押してください。',
   ],
   '{0}번 프레임을 투명 PNG로 저장했어요.': [
     'Saved frame {0} as a transparent PNG.',

@@ -95,7 +95,8 @@ function withIds(documents: MergedSides): MergedSides {
  * it has there, and so does what shows or lasts the same.
  */
 function withClipIds({ base, disk, proposal }: MergedSides): MergedSides {
-  if (!base.layers || base.layers.every(({ id }) => id !== undefined)) return { base, disk, proposal };
+  const lacksIds = ({ layers = [] }: StoredProject) => layers.some(({ id }) => id === undefined);
+  if (!base.layers || ![base, disk, proposal].some(lacksIds)) return { base, disk, proposal };
   const known = withEffectIds({ layers: clone(base.layers) }).layers;
   const taken = new Set([known, disk.layers ?? [], proposal.layers ?? []].flat().map(({ id }) => id));
   const freshId = (): string => {

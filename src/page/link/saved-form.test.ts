@@ -220,6 +220,25 @@ test('agents can work at once on clips without ids', () => {
   }
 });
 
+test('a clip to which an agent gives no id is one more in a saved film, whoever was first', () => {
+  const saved = savedFilm({ layers: [{ id: 'a', src: 'a.png' }] } as unknown as StoredProject);
+  const line = { text: { content: 'Line' }, timing: { start: 0, end: 1 } };
+  const added = { ...saved, layers: [...saved.layers!, line] } as StoredProject;
+  const moved = applyPatch(saved, { op: 'set', clip: 'a', value: { placement: { x: 20 } } }).project;
+  for (const [disk, proposal] of [
+    [moved, added],
+    [added, moved],
+  ] as const) {
+    const sides = inOneForm({ base: saved, disk, proposal });
+    const { project, conflicts } = mergeFilms(sides.base, sides.disk, sides.proposal);
+    expect(conflicts).toEqual([]);
+    expect(project.layers).toMatchObject([
+      { id: 'a', placement: { x: 20 } },
+      { id: 'layer-2', ...line },
+    ]);
+  }
+});
+
 test('agents can work at once on effects without ids', () => {
   const effects = (strength: number) => [{ at: 0, duration: 1, effect: { preset: 'shake', strength } }];
   const document = (strength: number) =>

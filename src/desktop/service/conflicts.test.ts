@@ -58,6 +58,22 @@ test('times of the other side are told as they are in the film of now', () => {
   ]);
 });
 
+test('the other side’s place is chosen as it is on the canvas of now, also when the person has moved the clip again', () => {
+  const film = (width: number, x: number) => {
+    const card = { id: 'card', src: 'a.png', placement: { x, y: 0, scale: 1 } };
+    const dimensions = { width: 1280, height: 720 };
+    return { width, height: (width * 9) / 16, layers: [{ ...card, dimensions }] } as unknown as StoredProject;
+  };
+  const path = ['layers', 'card', 'placement', 'x'];
+  const conflicts = createConflicts(() => {});
+  conflicts.keep([conflictAt(path, { base: 0, local: 100, remote: -300 })], film(1280, 100), 'agent');
+  const smaller = film(640, 75);
+  conflicts.follow(smaller, true);
+  const [conflict] = conflicts.list().conflicts;
+  const { layers } = conflicts.withTheirs(conflict!, smaller);
+  expect(layers).toMatchObject([{ placement: { x: -150 } }]);
+});
+
 test.each(['mine', 'theirs'] as const)('one choice of %s is for a trimmed film and its sound', (choice) => {
   const times = (end: number) => ({ timing: { start: 0, end }, video: { start: 0, end } });
   const sources = { film: 'a.mp4', sound: 'a.mp4#audio' };

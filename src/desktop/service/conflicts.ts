@@ -145,10 +145,12 @@ export function createConflicts(announce: Announce) {
     const base = documents.get(conflicts[0]!.key);
     if (base && conflicts.every(({ key }) => documents.get(key) === base)) {
       const proposal = chosen(base, ({ key }) => JSON.parse(key) as string[]);
-      const { project, conflicts: left } = mergeProposal({ base, disk: document, proposal });
-      if (!left.length) return project;
+      const { project, conflicts: changed } = mergeProposal({ base, disk: document, proposal });
+      // Somebody has changed that once more: the other side's values are told as they are in the film of now.
+      return withOpenEnds(
+        changed.reduce((next, { path, remote }) => withChoice(next, path, remote), project),
+      );
     }
-    // The person has changed that value once more.
     return withOpenEnds(chosen(document, ({ path }) => path));
   }
 

@@ -31,9 +31,9 @@ test.each(['mine', 'theirs'])(
       },
     });
     tray.update(left);
-    document.querySelector<HTMLElement>('.conflict-badge')!.click();
-    document.querySelector<HTMLElement>('.conflict-card button')!.focus();
-    await userEvent.keyboard(choice === 'mine' ? '{Tab}{Shift>}{Tab}{/Shift}' : '{Tab}');
+    document.querySelector<HTMLElement>('.conflict-badge')!.focus();
+    await userEvent.keyboard(choice === 'mine' ? '{Enter}{Tab}' : '{Enter}{Tab}{Tab}');
+    expect(document.activeElement!.closest('[role="group"]')!.ariaLabel).toBe('red');
     for (const count of [1, 2, 3]) {
       await userEvent.keyboard('{Enter}');
       await expect.poll(() => decided.length).toBe(count);

@@ -44,11 +44,13 @@ export function createConflictTray({ label, values, preview, resolve }: Conflict
   const panel = element('div', 'conflict-panel');
   const badge = element('button', 'conflict-badge');
   badge.type = 'button';
+  badge.ariaLive = 'polite';
   badge.addEventListener('click', () => {
     isOpen = !isOpen;
     render();
   });
-  tray.append(panel, badge);
+  // Who opens the panel by keys comes into it next.
+  tray.append(badge, panel);
   document.body.append(tray);
 
   function render(): void {
@@ -56,7 +58,9 @@ export function createConflictTray({ label, values, preview, resolve }: Conflict
     isOpen &&= conflicts.length > 0;
     panel.hidden = !isOpen;
     badge.ariaExpanded = String(isOpen);
-    badge.textContent = t('⚠\uFE0E 충돌 {0}개', conflicts.length);
+    const count = t('⚠\uFE0E 충돌 {0}개', conflicts.length);
+    // Screen readers speak it once.
+    if (badge.textContent !== count) badge.textContent = count;
     if (!isOpen) return;
     const hint = element(
       'p',
@@ -86,7 +90,10 @@ export function createConflictTray({ label, values, preview, resolve }: Conflict
     const texts = values(conflict).map((text) => text.slice(0, LONGEST_VALUE));
     // Without a value of its own a field is only as usual.
     const isDeletion = chosenValue(path, theirs) === undefined && isRecord(mine) && mine.id !== undefined;
+    const heading = label(conflict);
     const actions = element('div', 'row');
+    // All cards have the same buttons.
+    Object.assign(actions, { role: 'group', ariaLabel: heading });
     actions.dataset.once = '';
     const choices: [ConflictChoice, string, string][] = [
       ['mine', mineByAgent ? t('지금 값 유지') : t('내 편집 유지'), t('현재 항목과 편집 내용을 유지합니다.')],
@@ -115,7 +122,7 @@ export function createConflictTray({ label, values, preview, resolve }: Conflict
     }
     actions.append(...buttons);
     box.append(
-      element('h3', '', label(conflict)),
+      element('h3', '', heading),
       frames,
       element('p', 'conflict-values', texts.join('  →  ')),
       actions,

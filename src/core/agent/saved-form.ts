@@ -3,7 +3,7 @@
  * that happens would be merged with a document in which everything looks changed. So it is first written out as the editor does.
  */
 import { isRecord } from '../base/checks.ts';
-import { clone } from '../base/clone.ts';
+import { clone, definedOnly } from '../base/clone.ts';
 import { listsBy } from '../base/lists-by.ts';
 import { clipTrackId, showsMedia } from '../clips/clips.ts';
 import { GROUP_SOURCE } from '../document/group-model.ts';
@@ -45,7 +45,7 @@ const isWhole = ({ layers = [] }: StoredProject): boolean =>
 export function inOneForm(documents: MergedSides): MergedSides {
   // Sounds lie, pause and are hidden in their own way.
   for (const document of Object.values(documents)) registerStoredMedia(document);
-  const named = withPlayback(withIds(documents));
+  const named = withPlayback(withFilledIn(withIds(documents)));
   const [base, written, proposal] = listedOnce(named.base, named.disk, named.proposal);
   const isBaseSaved = isSaved(base);
   const saved = !isBaseSaved ? written : isSaved(written) ? joined(base, written) : base;
@@ -129,6 +129,20 @@ function withClipIds({ base, disk, proposal }: MergedSides): MergedSides {
     disk: { ...disk, layers: present },
     proposal: { ...proposal, layers: namedIn(proposal.layers, present) },
   };
+}
+
+/** Agents may leave out of a saved clip what only the editor fills in: that is as before then. Another file or text has another size. */
+function withFilledIn({ base, disk, proposal }: MergedSides): MergedSides {
+  const saved = new Map(isSaved(base) ? base.layers?.map((clip) => [clip.id, clip]) : []);
+  const filledIn = (clip: Layer): Layer => {
+    const old = clip.effect && clip.dimensions ? undefined : saved.get(clip.id);
+    if (!old || clip.src !== old.src || !projectEqual(clip.text, old.text)) return clip;
+    const { effect, dimensions } = old;
+    return { ...definedOnly({ effect, dimensions }), ...clip } as Layer;
+  };
+  const filled = (document: StoredProject): StoredProject =>
+    isSaved(document) ? { ...document, layers: document.layers?.map(filledIn) } : document;
+  return { base, disk: filled(disk), proposal: filled(proposal) };
 }
 
 /** What the editor has saved of clips, tracks and files, also of those that are gone again. */

@@ -239,6 +239,24 @@ test('a clip to which an agent gives no id is one more in a saved film, whoever 
   }
 });
 
+test('what an agent leaves out of a saved clip, since only the editor fills it in, is nobody’s wish', () => {
+  const saved = savedFilm({ layers: [{ id: 'a', src: 'a.png' }] } as unknown as StoredProject);
+  const { dimensions: _, ...clip } = saved.layers![0]!;
+  const size = { width: 640, height: 360 };
+  const [short, sized] = [clip, { ...clip, dimensions: size }].map(
+    (written) => ({ ...saved, layers: [written] }) as StoredProject,
+  );
+  for (const [disk, proposal] of [
+    [short!, sized!],
+    [sized!, short!],
+  ] as const) {
+    const sides = inOneForm({ base: saved, disk, proposal });
+    const { project, conflicts } = mergeFilms(sides.base, sides.disk, sides.proposal);
+    expect(conflicts).toEqual([]);
+    expect(project.layers).toMatchObject([{ dimensions: size }]);
+  }
+});
+
 test('agents can work at once on effects without ids', () => {
   const effects = (strength: number) => [{ at: 0, duration: 1, effect: { preset: 'shake', strength } }];
   const document = (strength: number) =>

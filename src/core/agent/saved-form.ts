@@ -295,6 +295,7 @@ function savedForm(
   const known = written.layers.filter(isKnown);
   // The editor hasn't seen the files of the others, which the agent has just added. The film is longer with them.
   const added = written.layers.filter((clip) => !isKnown(clip));
+  holdEffects(added, written.tracks);
   const needed = new Set(mediaOf({ layers: known }).map(({ src }) => src));
   // What another agent has added may never have been drawn.
   const drawn = new Map(
@@ -339,6 +340,18 @@ function savedForm(
     whole.durationInFrames = Math.max(whole.durationInFrames, Math.ceil(whole.output.end * whole.fps));
   }
   return withSavedNames(JSON.parse(JSON.stringify(whole)), saved);
+}
+
+/** Takes the effects of clips off the lanes, into the clips. */
+function holdEffects(clips: readonly Layer[], tracks: readonly Track[] = []): void {
+  const owners = new Map(clips.map((clip) => [clip.id, clip]));
+  for (const lane of tracks.flatMap(({ effectTracks = [] }) => effectTracks)) {
+    lane.effects = lane.effects.filter(({ clipId, ...range }) => {
+      const owner = owners.get(clipId!);
+      if (owner) owner.effects = [...(owner.effects ?? []), range];
+      return !owner;
+    });
+  }
 }
 
 /**

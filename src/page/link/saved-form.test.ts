@@ -257,6 +257,19 @@ test('what an agent leaves out of a saved clip, since only the editor fills it i
   }
 });
 
+test('an agent may write a saved film anew with an effect on the lane of a picture that the editor hasn’t seen', () => {
+  const disk = savedFilm({ layers: [{ id: 'a', src: 'a.png' }] } as unknown as StoredProject);
+  const picture = { id: 'new', src: 'new.png', timing: { start: 0, end: 2 } };
+  const range = { id: 'shake', start: 0, end: 1, effect: { preset: 'shake' }, enabled: true };
+  const lane = { id: 'fx', name: 'Effects', effects: [{ ...range, clipId: 'new' }] };
+  const proposal = {
+    layers: [...disk.layers!, picture],
+    tracks: [...disk.tracks!, { id: 'new', name: 'New', effectTracks: [lane] }],
+  } as unknown as StoredProject;
+  const { layers } = inOneForm({ base: disk, disk, proposal }).proposal;
+  expect(layers).toEqual([...disk.layers!, { ...picture, effects: [range] }]);
+});
+
 test('agents can work at once on effects without ids', () => {
   const effects = (strength: number) => [{ at: 0, duration: 1, effect: { preset: 'shake', strength } }];
   const document = (strength: number) =>

@@ -34,6 +34,37 @@ const takes = [0, 4].map((start) => ({
 
 testMerges([
   {
+    name: 'a talk makes room for both intros though the person cuts it while the agent puts it into a group with its own one',
+    layers: [talk],
+    local: [
+      person('intro', { id: 'first', length: 2 }),
+      person('cut', { clip: 'talk', at: 1.6, part: 'rest' }),
+    ],
+    remote: [
+      agent('intro', { id: 'intro', length: 2 }),
+      agent('group', { clips: ['talk', 'intro'], id: 'group' }),
+    ],
+  },
+  {
+    name: 'an effect lies where the person has put it on a group, of which the agent has moved only a part to earlier',
+    layers: held,
+    local: [person('effect', { clip: 'box', from: 0.8, to: 2, effect: zoom, id: 'zoom' })],
+    remote: [agent('move', { clip: 'box', by: -0.4 }), agent('move', { clip: 'music', by: 0.4 })],
+  },
+  {
+    name: 'nobody has to choose when an agent’s group plays in which the person has cut off the sound of a take, and puts an intro before it',
+    layers: takes,
+    local: [
+      person('cut', { clip: 'take4-audio', at: 7.6, part: 'part' }),
+      person('look', { clip: 'part', value: { visible: false } }),
+      person('intro', { id: 'intro', length: 3 }),
+    ],
+    remote: [
+      agent('group', { clips: ['take4', 'take4-audio'], id: 'group' }),
+      agent('move', { clip: 'take4', by: 1.2 }),
+    ],
+  },
+  {
     name: 'nobody has to choose tracks where an agent groups each take with its sound',
     layers: takes,
     isUnsaved: true,

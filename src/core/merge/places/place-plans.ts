@@ -38,6 +38,8 @@ export interface Plan {
   rooms: number;
   /** The clips that were cut or play faster since, with all their parts. */
   families: ReadonlySet<string>;
+  /** Those of them that last longer or shorter for a still or another speed. */
+  paced: ReadonlySet<string>;
   /** The clips that were moved for their own sake, or drawn to the ones before them. */
   moved: ReadonlySet<string>;
   /** Those of them that nothing else has moved with. */
@@ -362,11 +364,16 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
       !isSameDelta(length, place.end - place.start) || !isSameDelta(start, place.start),
   );
   const doubts = odd.length + kept.size + reshaped.size + settled.drawn;
+  const paced = new Set([
+    ...cuts.flatMap(({ whole, still }) => (still ? whole : [])),
+    ...faster.map(({ family }) => family),
+  ]);
   return {
     ...{ edits, rooms: rooms.length, released, doubts },
     plain: plain.filter((place) => !besideOf(place)),
     sounds: plain.filter(besideOf).length,
-    families: new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]),
+    families: new Set([...cuts.map(({ whole }) => whole), ...paced]),
+    paced,
     isIdle: edits.length === plain.length + homes.size,
     areSpeedsFirst: history.areSpeedsFirst === true || !trimsFirst,
     moved,

@@ -105,7 +105,12 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   const isElsewhere = ({ id, start }: Place) =>
     wanted.has(id) && !isSameDelta(clipStart(wanted.get(id)!), start);
   const disputed = new Set(films[0].flatMap((place) => (isElsewhere(place) ? place.id : [])));
-  const isOutside = (clip: Layer) => !found.families.has(familyOf(clip));
+  // What the other side has put into a group is only moved: its parts follow it once they are there.
+  const moved = new Set(held.map(({ id }) => id));
+  const isOutside = (clip: Layer) => {
+    const family = familyOf(clip);
+    return !found.families.has(family) || moved.has(family);
+  };
   const placeReleased = [base, other].map((project, film) =>
     placesAfter(project, found.released, films[film]!),
   );
@@ -120,7 +125,8 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   );
   moveClips(sides[index], (clip) => {
     const { id } = clip;
-    const [was, is] = old.has(id) || !isOutside(clip) ? [] : [before!.get(id), now!.get(id)];
+    const isPart = found.families.has(familyOf(clip));
+    const [was, is] = old.has(id) || isPart ? [] : [before!.get(id), now!.get(id)];
     return was && is && is.start - was.start;
   });
   for (const place of placeReleased) place();
@@ -215,7 +221,7 @@ interface Try extends Omit<Replayed, 'disputed'> {
 function tryPlan(
   sides: Sides,
   begun: readonly Place[],
-  { index, edits, families, released, isMet, moved: own, slipped }: Plan & Pick<Replayed, 'index'>,
+  { index, edits, families, paced, released, isMet, moved: own, slipped }: Plan & Pick<Replayed, 'index'>,
   moved: ReadonlySet<string> | undefined,
 ): Try | undefined {
   const [base, other] = [sides[0], sides[3 - index]!];
@@ -223,8 +229,8 @@ function tryPlan(
   const parts = other.layers.flatMap((clip) => (released.has(familyOf(clip)) ? clip.id : []));
   const films = [first, new Film(openFilm(other, base, parts, own))] as const;
   const old = byId(base.layers);
-  // What the other side has put into a group lies where that does.
-  if (families.size && other.layers.some(({ id, groupId }) => groupId && families.has(id))) return undefined;
+  // What the other side has put into a group lies where that does, and lasts as long.
+  if (paced.size && other.layers.some(({ id, groupId }) => groupId && paced.has(id))) return undefined;
   // Each half of a new group holds its clips.
   if (other.layers.some((clip) => isGroup(clip) && clip.partOf && !old.has(familyOf(clip)))) return undefined;
   // The person's work comes first: what they have put into a group goes along with that, and what the other side has taken out of one did.

@@ -11,6 +11,7 @@ import { type Merged, mergeProject, projectEqual } from '../document/project-mer
 import { inTrackOrder } from '../document/track-order.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
+import { isSameDelta } from './joined-times.ts';
 import { growToContent } from './settled-tracks.ts';
 import { shareLengths, shareOutput } from './shared-places.ts';
 import { bothWays, byId, type Sides } from './sides.ts';
@@ -107,9 +108,12 @@ function hasOnlyIntro(film: Project, side: Project, other: Project, delay: numbe
   const [before, theirs, tracks] = [byId(film.layers), byId(other.layers), byId(film.tracks)];
   const isIntro = (clip: Layer) =>
     clipEnd(clip) < delay + SAME_TIME && !before.has(clip.id) && !theirs.has(clip.id) && isAlone(clip);
+  const changed = changedIn(film.layers, side.layers);
   return (
     hasOnlyClips(film, side) &&
-    changedIn(film.layers, side.layers).every(isIntro) &&
+    changed.every(isIntro) &&
+    // Otherwise the film was also moved for its own sake.
+    changed.some((clip) => isSameDelta(clipEnd(clip), delay)) &&
     changedIn(film.tracks, side.tracks).every(({ id }) => !tracks.has(id))
   );
 }

@@ -44,6 +44,26 @@ testMerges([
     remote: [agent('moveSome', { clips, by: 4 })],
   })),
   {
+    name: 'a clip makes room only for the agent’s intros, which has also moved the film behind them',
+    layers: [title],
+    form: 'saved',
+    local: [person('newClip', { id: 'card', track: 'card', start: 2.4, end: 3.4 })],
+    remote: [
+      agent('move', { clip: 'title', by: 1.2 }),
+      agent('intro', { id: 'second', length: 2 }),
+      agent('intro', { id: 'first', length: 2 }),
+    ],
+  },
+  {
+    name: 'a picture lies where the person has moved it though the agent puts it there anew, and shorter',
+    layers: [film, next],
+    local: [person('move', { clip: 'next', by: 1.2 })],
+    remote: [
+      agent('remove', { clip: 'next' }),
+      agent('newClip', { id: 'again', track: 'main', start: 4, end: 6.5 }),
+    ],
+  },
+  {
     name: 'a take begins the film where one person deletes all before it with their gaps, and another one has it take over from the last of those',
     layers: [
       film,

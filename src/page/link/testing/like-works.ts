@@ -1,6 +1,7 @@
 /** For tests: no document tells how it came about, so one side may have worked otherwise than it has. */
 import { clipTrackId } from '#core/clips/clips.ts';
 import { clipContent } from '#core/clips/content.ts';
+import type { Span } from '#core/clips/time-span.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { permutations } from './orders.ts';
@@ -18,7 +19,7 @@ export function likeWorks(works: readonly Work[], before: Project, own: Project)
     },
     [[]],
   );
-  return [...all, ...asIntro(works, before, own)].flatMap((list) =>
+  return [...all, ...asIntro(works, before, own), ...asKept(works, before, own)].flatMap((list) =>
     list.length > 4 ? [list] : permutations(list),
   );
 }
@@ -50,6 +51,29 @@ function asIntro(works: readonly Work[], before: Project, own: Project): Work[][
   return [[byHand('intro', { id, length }), ...shaped, ...moved, ...later, ...others]];
 }
 
+/** Where the same file was put onto the track of a deleted clip, that may have been trimmed and moved. */
+function asKept(works: readonly Work[], before: Project, own: Project): Work[][] {
+  const pairs = works.flatMap((added) =>
+    works.flatMap((removal) =>
+      added.kind === 'newClip' && removal.kind === 'remove' ? [[added, removal]] : [],
+    ),
+  );
+  return pairs.flatMap(([added, removal]) => {
+    const { clip } = removal!.args;
+    const { id } = added!.args;
+    const [old, now] = [clipIn(before, clip), clipIn(own, id)];
+    if (!old || old.src !== now?.src || clipTrackId(old) !== clipTrackId(now)) return [];
+    const [was, is] = [old, now].map(({ timing }) => timing!) as [Span, Span];
+    const byHand = (kind: string, by: number) => ({ ...added!, kind, byAgent: false, args: { clip, by } });
+    const others = works.flatMap((work) => {
+      if (work === added || work === removal) return [];
+      return { ...work, args: JSON.parse(JSON.stringify(work.args).replaceAll(`"${id}"`, `"${clip}"`)) };
+    });
+    const moved = isSame(is.start, was.start) ? [] : [byHand('move', is.start - was.start)];
+    return [[byHand('lengthen', is.end - is.start - (was.end - was.start)), ...moved, ...others]];
+  });
+}
+
 const clipIn = (film: Project, id: string) => film.layers.find((clip) => clip.id === id);
 const startIn = (film: Project, id: string) => clipIn(film, id)?.timing?.start;
 
@@ -76,6 +100,10 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     // What is new may have been put there instead.
     const old = clips.filter((one: string) => clipIn(before, one));
     const some = [others, alone, old].filter((left) => left.length && left.length < clips.length);
+    // A group in which something still lies where it did may have got longer with the rest.
+    const members = before.layers.flatMap((one) => (clip && one.groupId === clip ? one.id : []));
+    const gone = members.filter((one) => isSame(deltaOf(one, before, own) ?? 0, work.args.by));
+    const rest = gone.length && gone.length < members.length ? { clips: gone, by: work.args.by } : undefined;
     // All of a group moves with its only film.
     const home = clip && clipIn(before, clip)?.groupId;
     // Where the whole film has moved, a sound may have been named, too, that only went along with its film.
@@ -89,6 +117,7 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
       places,
       ...(work.kind === 'swap' ? likeOrder(passing, before) : []),
       ...some.map((left) => [{ ...work, args: { ...work.args, clips: left } }]),
+      ...(rest ? [[{ ...work, kind: 'moveSome', args: rest }]] : []),
       ...(home ? [[{ ...work, args: { ...work.args, clip: home } }]] : []),
       ...(isWhole
         ? [[{ ...work, kind: 'moveSome', byAgent: false, args: { ...work.args, clips: all } }]]
@@ -132,7 +161,7 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     return [
       [work],
       ...likeBehind(work, before, own),
-      ...(isElsewhere ? [[there]] : []),
+      ...(isElsewhere ? [[there], ...likeBehind(there, before, own)] : []),
       // What takes over from an intro lies where it would without that.
       ...(!start && own.layers.some(({ transitionIn }) => transitionIn?.from === id)
         ? [[{ ...work, kind: 'intro', args: { id, length: end } }]]

@@ -329,16 +329,19 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
     (side === 'local' ? remote : local).some(
       (other) => other.kind === kind && JSON.stringify(other.args) === JSON.stringify(args),
     );
-  // What can't be done to a film that was cut could have been done before.
-  const ways = waysOfBoth();
-  const isWanted = (copy: Copy) => !difference(copy, film);
-  if (leadsTo(base, [ways], isWanted, (work) => isFromDeleted(work) || isRepeated(work))) return undefined;
-  const [myWays, theirWays] = [
-    [local, ...ways[0]],
-    [remote, ...ways[1]],
-  ];
-  const onlyOnce = myWays.flatMap((mine) => theirWays.flatMap((theirs) => withoutRepeats(mine, theirs)));
-  if (leadsTo(base, onlyOnce, isWanted, () => true)) return undefined;
+  /** Whether any other way to do all leads there: that is asked last, since there are many. */
+  const isReached = () => {
+    const ways = waysOfBoth();
+    const isWanted = (copy: Copy) => !difference(copy, film);
+    // What can't be done to a film that was cut could have been done before.
+    if (leadsTo(base, [ways], isWanted, (work) => isFromDeleted(work) || isRepeated(work))) return true;
+    const [mine, theirs] = [
+      [local, ...ways[0]],
+      [remote, ...ways[1]],
+    ];
+    const onlyOnce = mine.flatMap((some) => theirs.flatMap((others) => withoutRepeats(some, others)));
+    return leadsTo(base, onlyOnce, isWanted, () => true);
+  };
   if (!conflicts.length) {
     const sides = [mine, theirs].map(({ copy }) => copy.film);
     const reordered = [local, remote].map((works) => works.some(({ kind }) => /^(swap|reorder)$/.test(kind)));
@@ -346,7 +349,9 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
       .filter((_, index) => reordered[index])
       .reduce((found, side) => laidBack(found, start.film, side), film);
     if (laid !== film && possible.some(({ copy }) => !difference(copy, laid))) return undefined;
-    return isMixed(film, { orders, sides }, frames) ? undefined : { kind: 'lost', what: what! };
+    return isMixed(film, { orders, sides }, frames) || isReached()
+      ? undefined
+      : { kind: 'lost', what: what! };
   }
   const disputed = new Set(
     conflicts.flatMap(({ path, local: mine, remote: theirs }) => [
@@ -392,10 +397,11 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   for (const clip of namedClips(film)) {
     if (!disputed.has(clip.id) && !isPlaced(clip)) unexplained.set(clip, '');
   }
+  const [myWays, theirWays] = waysOfBoth();
   const seen = new Set<Copy>();
   for (const [mine, theirs] of [
-    ...theirWays.map((some) => [local, some]),
-    ...myWays.map((some) => [some, remote]),
+    ...[remote, ...theirWays].map((some) => [local, some]),
+    ...[local, ...myWays].map((some) => [some, remote]),
   ]) {
     for (const works of subsets(theirs!.map(inParts)).flatMap((some) => interleaved(mine!, some))) {
       const { copy } = play(base, works);
@@ -412,6 +418,7 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
       if (!unexplained.size) return undefined;
     }
   }
+  if (isReached()) return undefined;
   const [[{ id }, change]] = [...unexplained] as [[Layer, string]];
   return {
     kind: 'lost beside a conflict',

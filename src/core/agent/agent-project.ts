@@ -25,8 +25,9 @@ import { placementForText, redrawnPlacement } from '../graphics/text/text-placem
 import { t } from '../language/i18n.ts';
 import { fileSource, SOUND } from '../media/media-store.ts';
 import { projectError, readClip } from '../records/diagnostics.ts';
-import type { TimeRange } from '../records/effects.ts';
+import type { Effect, TimeRange, TrimmedEffect } from '../records/effects.ts';
 import type { Layer, Project, Size, Track } from '../records/project.ts';
+import { laidOverPreset } from './agent-effects.ts';
 import {
   type AgentAsset,
   type AgentClip,
@@ -207,9 +208,14 @@ function expandClip(
       ? textPlace(written, dimensions!, canvas)
       : (written.placement ?? { x: 0, y: 0, scale: 1 }),
     ...(video && { video }),
+    ...(written.trimmedEffects && { trimmedEffects: written.trimmedEffects.map(completeTrimmed) }),
     timing: clipTiming(written.timing, video),
   };
 }
+
+/** What the editor has trimmed lay on a lane, and is complete. */
+const completeTrimmed = (range: TrimmedEffect): TrimmedEffect =>
+  range.lane === undefined ? { ...range, effect: laidOverPreset(range.effect) as Effect } : range;
 
 function clipPicture(
   { src, text, focus, lamp, group, shape, dimensions }: AgentClip,

@@ -1200,3 +1200,20 @@ test('a volume curve stays with the sounds for which it was made when an agent t
   const own = [{ time: 1, volume: 0.5 }];
   expect(curveAfter({ ...trimmed, video: { start: 2, volumeKeys: own } })).toEqual(own);
 });
+
+test('effects that an agent trims off a clip are there again when it draws that out, also once it was opened', () => {
+  const shape = { type: 'ellipse', width: 100, height: 100 };
+  const effects = [
+    { effect: 'blur', start: 7, end: 8 },
+    { effect: { preset: 'shake' }, at: 8, duration: 1 },
+  ];
+  const document = { layers: [{ id: 'a', shape, ...at(0, 10), effects }] } as unknown as Project;
+  const trimmed = (end: number, from: Project) =>
+    applyPatch(from, { op: 'set', clip: 'a', value: { timing: { end } } }).project;
+  const cut = trimmed(5, document);
+  expect(clip(cut, 'a').effects).toEqual([]);
+  expect(clip(trimmed(9, cut), 'a').effects).toMatchObject([effects[0], { start: 8, end: 9 }]);
+  const opened = savable(expandAgentProject(structuredClone(cut) as never) as never);
+  const [blur, shake] = clip(opened, 'a').trimmedEffects!;
+  expect([blur!.effect.preset, shake!.effect.preset]).toEqual(['blur', 'shake']);
+});

@@ -4,9 +4,9 @@ import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
 import { automaticName } from '../clips/names.ts';
 import { trackById } from '../clips/project-index.ts';
-import { leastOverlap, type Span, spansOverlap, timeRange } from '../clips/time-span.ts';
+import { clipSpan, leastOverlap, type Span, spansOverlap, timeRange } from '../clips/time-span.ts';
 import { wholeRange } from '../effects/motion/moment.ts';
-import type { EffectSegment, EffectTrack, TrimmedEffect } from '../records/effects.ts';
+import type { TrimmedEffect } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { partName } from './part-names.ts';
 
@@ -22,38 +22,51 @@ function laidEffects({ tracks = [] }: Pick<Project, 'tracks'>, clip: Layer): Tri
 }
 
 /**
- * Lays what earlier trims of a clip have hidden where it was, though the clip may not reach there yet. `was` is the clip's time before
- * this trim. Returns all effects of the clip, for `keepTrimmed`.
+ * Lays what earlier trims of a clip have hidden, and this one shows, where it was. `was` is the clip's time before it. Returns all
+ * effects that lie on the clip now, for `keepTrimmed`.
  */
 export function showTrimmed(project: Project, clip: Layer, was: Span): readonly TrimmedEffect[] {
-  const { trimmedEffects = [], timing } = clip;
+  const hidden = clip.trimmedEffects ?? [];
   delete clip.trimmedEffects;
   const rate = contentRate(clip);
-  for (const range of trimmedEffects) {
-    const start = was.start + range.start / rate;
-    const end = was.start + range.end! / rate;
+  const least = leastOverlap(project);
+  const now = clipSpan(clip, Number.POSITIVE_INFINITY);
+  for (const range of hidden) {
+    const span = { start: was.start + range.start / rate, end: was.start + range.end! / rate };
     // It has come into the clip by another speed: nobody has seen it there.
-    if (spansOverlap({ start, end }, was, leastOverlap(project))) continue;
-    const isLast = range.open === true && timing?.end != null && timing.end > start;
-    lay(project, clip, { ...range, ...timeRange(start, isLast ? timing.end! : end) });
+    if (spansOverlap(span, was, least)) continue;
+    const goesOn = range.open === true && Number.isFinite(now.end) && now.end > span.start;
+    const placed = { ...range, ...timeRange(span.start, goesOn ? now.end : span.end) };
+    if (spansOverlap(span, now, least)) lay(project, clip, placed);
+    else hide(clip, placed);
   }
   return laidEffects(project, clip);
 }
 
-function lay(project: Project, clip: Layer, { lane: id, ...range }: TrimmedEffect): void {
-  const lanes = id === undefined ? undefined : trackById(project.tracks, clipTrackId(clip))?.effectTracks;
+function hide(clip: Layer, { clipId: _, preRoll: __, ...range }: TrimmedEffect): void {
+  const played = (time: number) => (time - clipStart(clip)) * contentRate(clip);
+  const hidden = { ...range, ...timeRange(played(range.start), played(range.end!)) };
+  clip.trimmedEffects = [...(clip.trimmedEffects ?? []), hidden];
+}
+
+function lay(project: Project, clip: Layer, range: TrimmedEffect): void {
+  const { lane: id, ...own } = range;
+  const lanes = trackById(project.tracks, clipTrackId(clip))?.effectTracks;
   if (!lanes) {
     // In a merge clips hold their effects, which know their lanes.
-    clip.effects = [...(clip.effects ?? []), { ...range, ...(id !== undefined && { lane: id }) }];
+    clip.effects = [...(clip.effects ?? []), range];
     return;
   }
-  if (!lanes.length)
+  if (!lanes.length) {
     lanes.push({ id: `fxtrack-${crypto.randomUUID()}`, ...automaticName('effects', 1), effects: [] });
-  const lane: EffectTrack = lanes.find((one) => one.id === id) ?? lanes[0]!;
-  const isTaken = (name: string) => lane.effects.some((other) => other.id === name);
-  const own: EffectSegment = { ...range, clipId: clip.id };
-  if (isTaken(own.id)) own.id = partName(clip.id, own.id, isTaken);
-  lane.effects.push(own);
+  }
+  const { effects } = lanes.find((one) => one.id === id) ?? lanes[0]!;
+  const isTaken = (name: string) => effects.some((other) => other.id === name);
+  effects.push({
+    ...own,
+    id: isTaken(own.id) ? partName(clip.id, own.id, isTaken) : own.id,
+    clipId: clip.id,
+  });
 }
 
 /** Each part of a clip that is cut may be drawn out to what earlier trims have hidden; stills may not. */
@@ -81,12 +94,7 @@ export function keepTrimmed(
 ): void {
   const keyOf = ({ lane, id }: TrimmedEffect) => `${lane} ${id}`;
   const left = new Set(laidEffects(project, clip).map(keyOf));
-  const gone = former.filter((range) => !left.has(keyOf(range)));
-  if (!gone.length) return;
-  const rate = contentRate(clip);
-  const played = (time: number) => (time - clipStart(clip)) * rate;
-  clip.trimmedEffects = gone.map(({ clipId: _, preRoll: __, ...range }) => {
-    const { start, end, ...whole } = wholeRange({ ...range, end: range.end ?? was.end });
-    return { ...whole, ...timeRange(played(start), played(end!)) };
-  });
+  for (const range of former) {
+    if (!left.has(keyOf(range))) hide(clip, wholeRange({ ...range, end: range.end ?? was.end }));
+  }
 }

@@ -118,6 +118,12 @@ testMerges([
     remote: [agent('join', { clip: 'third', group: 'second' })],
   },
   {
+    name: 'a clip that the agent puts between two takes plays between them still where the person puts the first one into the group of the second',
+    layers: droppedTakes,
+    local: [person('join', { clip: 'take0', group: 'take4' })],
+    remote: [agent('insertFilm', { before: 'take4', id: 'new', length: 2 })],
+  },
+  {
     name: 'the first sound of the film stays there though the person puts it into a take that the agent has moved forwards',
     layers: droppedTakes,
     local: [person('join', { clip: 'film0-audio', group: 'take4' })],

@@ -132,7 +132,9 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       let last = -Infinity;
       /** Where those begin by now that were drawn back, by their tracks: what follows them there makes room, too. */
       const drawn = new Map<string, number>();
-      for (const { id, start, hasMoved, isPushed, track, heard: source, delta } of film.places) {
+      for (const place of film.places) {
+        const { id, hasMoved, isPushed, track, heard: source, delta } = place;
+        const start = beginOf(place);
         if (hasMoved) moved.add(id);
         // What has gone there with something else on this side alone makes no room.
         const isAlong = isSameDelta(delta, deltas.get(id) ?? delta);

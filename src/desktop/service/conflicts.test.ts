@@ -74,6 +74,25 @@ test('the other side’s place is chosen as it is on the canvas of now, also whe
   expect(layers).toMatchObject([{ placement: { x: -150 } }]);
 });
 
+test('both parts of a clip that the other side has deleted go, one after the other', () => {
+  const part = (id: string, start: number, more: object = {}) => ({
+    ...{ id, src: 'a.png', trackId: 'row', timing: { start, end: start + 1 }, ...more },
+  });
+  const parts = [part('one', 0), part('two', 1, { partOf: { clip: 'one', from: 1 } })];
+  let film = { fps: 30, layers: parts } as unknown as StoredProject;
+  const conflicts = createConflicts(() => {});
+  const found = parts.map((clip) =>
+    conflictAt(['layers', clip.id], { base: clip, local: clip, remote: undefined }),
+  );
+  conflicts.keep(found, film, 'agent');
+  for (const left of [['two'], []]) {
+    const [conflict] = conflicts.list().conflicts;
+    film = conflicts.withTheirs(conflict!, film);
+    conflicts.resolve(conflict!, 'theirs');
+    expect(film.layers!.map(({ id }) => id)).toEqual(left);
+  }
+});
+
 test.each(['mine', 'theirs'] as const)('one choice of %s is for a trimmed film and its sound', (choice) => {
   const times = (end: number) => ({ timing: { start: 0, end }, video: { start: 0, end } });
   const sources = { film: 'a.mp4', sound: 'a.mp4#audio' };

@@ -146,10 +146,12 @@ export function createConflicts(announce: Announce) {
     if (base && conflicts.every(({ key }) => documents.get(key) === base)) {
       const proposal = chosen(base, ({ key }) => JSON.parse(key) as string[]);
       const { project, conflicts: changed } = mergeProposal({ base, disk: document, proposal });
-      // Somebody has changed that once more: the other side's values are told as they are in the film of now.
-      return withOpenEnds(
-        changed.reduce((next, { path, remote }) => withChoice(next, path, remote), project),
-      );
+      // Where somebody has changed just that once more, the other side's value is told as it is in the film of now.
+      if (changed.every(({ key }) => conflicts.some((conflict) => conflict.key === key))) {
+        return withOpenEnds(
+          changed.reduce((next, { path, remote }) => withChoice(next, path, remote), project),
+        );
+      }
     }
     return withOpenEnds(chosen(document, ({ path }) => path));
   }

@@ -360,6 +360,14 @@ test('what follows a clip stays behind it when that is kept from being deleted w
   expect(changedFrame(local, savable(project))).toBeUndefined();
 });
 
+test('a trimmed group can come back onto a smaller canvas', () => {
+  const frame = { x: 900, y: 100, width: 300, height: 200 };
+  const box = testClip('box', { group: true, timing: { start: 0, end: 4 }, frame });
+  const smaller = testProject([], { width: 320, height: 180 });
+  const chosen = withChoice(smaller, ['layers', 'box'], keptClip(testProject([box]), 'box'));
+  expect(savable(chosen).layers).toMatchObject([{ id: 'box', frame: { width: 300, height: 180 } }]);
+});
+
 test('a clip that comes back after its group was dissolved lies outside of it', () => {
   const base = film();
   const dissolved: Edit = (project) => {

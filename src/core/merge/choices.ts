@@ -15,7 +15,7 @@ import { type HeldRange, holdRanges, layRanges } from './clip-ranges.ts';
 import { wholeOf } from './cuts/cuts-since.ts';
 import { forgetLengths, holdLengths } from './forms/film-lengths.ts';
 import { setFrameRate } from './forms/frame-rates.ts';
-import { onCanvas } from './forms/shared-canvas.ts';
+import { keepInCanvas, onCanvas } from './forms/shared-canvas.ts';
 import { nameByWords, textsCalledByWords } from './forms/word-names.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { beginWithFilm } from './groups/group-lengths.ts';
@@ -152,6 +152,7 @@ function changed(document: Project, change: Change): Project {
   layRanges(project, [document]);
   settleScenes(project);
   growToContent(project);
+  keepInCanvas(project);
   forgetLengths(project, lengths, []);
   leaveOut(project, [document]);
   return project;

@@ -148,6 +148,17 @@ test('dashes, ends and decorations follow the line', () => {
   expect(shape().endArrow).toBe('none');
 });
 
+test('looks are drawn once their panel is seen', async () => {
+  const panel = field('shapeLooks').closest('fieldset')!;
+  const drawn = () => field('shapeLooks').querySelectorAll('img[src]').length;
+  await new Promise((next) => setTimeout(next));
+  expect([panel.hidden, drawn()]).toEqual([true, 0]);
+  sync();
+  panel.hidden = false;
+  await expect.poll(drawn).toBeGreaterThan(1);
+  panel.hidden = true;
+});
+
 test('a look takes away what it does not have', () => {
   set('shapeBevelMode', 'emboss');
   expect(shape().surface).toMatchObject({ bevelMode: 'emboss', bevelSize: 3 });

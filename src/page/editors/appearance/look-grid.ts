@@ -13,7 +13,7 @@ export interface ReadyLook {
 }
 
 /**
- * Returns what builds the buttons when their panel first shows. The pictures come one after another, so that the panel is
+ * Returns what the panel calls with each refresh. The pictures come one after another once the panel is seen, so that it is
  * there at once.
  */
 export function bindLookGrid<L extends ReadyLook>(
@@ -31,9 +31,16 @@ export function bindLookGrid<L extends ReadyLook>(
   }
   onLocaleChange(showNames);
 
-  return () => {
-    if (names.size) return;
-    const undrawn: (() => void)[] = [];
+  const undrawn: (() => void)[] = [];
+  let isDrawing = false;
+  function drawNext(): void {
+    isDrawing = undrawn.length > 0 && !control(id).closest('[hidden]');
+    if (!isDrawing) return;
+    undrawn.shift()!();
+    setTimeout(drawNext);
+  }
+
+  function build(): void {
     const buttons = looks.map((look) => {
       const button = document.createElement('button');
       button.type = 'button';
@@ -55,10 +62,13 @@ export function bindLookGrid<L extends ReadyLook>(
     });
     control(id).replaceChildren(...buttons);
     showNames();
-    const drawNext = () => {
-      undrawn.shift()?.();
-      if (undrawn.length) setTimeout(drawNext);
-    };
+  }
+
+  return () => {
+    if (!names.size) build();
+    if (isDrawing || !undrawn.length) return;
+    isDrawing = true;
+    // The inspector refreshes its panels before it shows the one of the selected tab.
     setTimeout(drawNext);
   };
 }

@@ -1,7 +1,7 @@
 /**
  * A film that a person has placed lies in a group with its sound. Agents take a pause out of it by ending the group earlier, and adding the file
- * again from behind that, by itself or in a group like the first one. Where the other side has worked on the film, what they have added becomes
- * what the editor leaves behind a cut: another group with the whole film, so that the other side's work reaches it.
+ * again from behind that, by itself or in a group like the first one. What they have added becomes what the editor leaves behind a cut: another
+ * group with the whole film. So the other side's work reaches it, and nobody takes it for a new clip that has made room.
  */
 import { roundTo } from '../../base/checks.ts';
 import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
@@ -16,6 +16,7 @@ import { fileSource } from '../../media/media-store.ts';
 import type { Layer, Project, Track } from '../../records/project.ts';
 import { isHeld } from '../cuts/cuts-since.ts';
 import { isSameDelta } from '../joined-times.ts';
+import { MOST_ROOMS } from '../places/film-histories.ts';
 import { bothWays, byId, clipsById, lanesOf, type Sides } from '../sides.ts';
 
 const USUAL = { x: 0, y: 0, scale: 1 };
@@ -24,11 +25,14 @@ export function groupRests([base, ...sides]: Sides): void {
   for (const [side, other] of bothWays(sides)) {
     const added = addedFilms(side, clipsById([base])[0]);
     if (!added.length) continue;
+    // So many may look like clips that have made room. More of them take long.
+    const isFew = added.length <= MOST_ROOMS;
     const files = new Set(added.map(({ film }) => film.src));
     const films = base.layers.filter(({ groupId, src }) => groupId && files.has(src) && !isAudioSource(src));
     for (const { id } of films) {
       const placed = placedFilm(base, id);
-      if (placed && hasWorkedOn(placed, other)) cutLike(side, placed, added);
+      const isMet = placed && isWholeIn(other, placed) && (isFew || hasWorkedOn(placed, other));
+      if (isMet) cutLike(side, placed, added);
     }
   }
 }
@@ -76,12 +80,21 @@ function addedFilms(side: Project, before: ReadonlyMap<string, Layer>): AddedFil
   });
 }
 
-/** Whether one side has changed a group or what it holds. The film still lies there, and all plays as much of its file at the group's pace. */
+/** Whether one side has changed a group or what it holds. */
 function hasWorkedOn({ group, film, sound }: PlacedFilm, side: Project): boolean {
   const held = sound ? [film, sound] : [film];
   const now = clipsById([side])[0];
+  return (
+    groupDescendants(side, group.id).length > held.length ||
+    [group, ...held].some((clip) => !projectEqual(clip, now.get(clip.id)))
+  );
+}
+
+/** Whether the film still lies in its group, and all plays as much of its file at the pace of that. */
+function isWholeIn(side: Project, { group, film, sound }: PlacedFilm): boolean {
+  const now = clipsById([side])[0];
   const inside = groupDescendants(side, group.id);
-  const isWhole = (clip: Layer) => {
+  return (sound ? [film, sound] : [film]).every((clip) => {
     const [left, around] = [clip, group].map(({ id }) => now.get(id));
     const isSound = isAudioSource(clip.src);
     if (!left) return !around || isSound;
@@ -93,11 +106,7 @@ function hasWorkedOn({ group, film, sound }: PlacedFilm, side: Project): boolean
       isSameDelta(was.end, is.end) &&
       isSameDelta(was.rate * pace, is.rate)
     );
-  };
-  return (
-    (inside.length > held.length || [group, ...held].some((clip) => !projectEqual(clip, now.get(clip.id)))) &&
-    held.every(isWhole)
-  );
+  });
 }
 
 /** Puts groups in the place of what goes on with a film behind the end of its group. */
@@ -107,14 +116,20 @@ function cutLike(side: Project, placed: PlacedFilm, added: readonly AddedFilm[])
     now.get(clip?.id ?? ''),
   );
   if (!group || !film?.video || isHeld(film)) return;
+  const [first, speed] = [contentStart(film), contentRate(film)];
   const [begin, left] = [clipStart(group), clipEnd(group)];
-  for (const one of added.filter((other) => other.film.src === film.src)) {
-    const { clip: rest, film: again, sound: itsSound } = one;
+  const shown = first + (clipEnd(placed.group) - clipStart(placed.film)) * speed;
+  for (const { clip: rest, film: again, sound: itsSound } of added.filter(
+    (one) => one.film.src === film.src,
+  )) {
     // Where the film's sound lies outside, that of the rest does.
     const heard = sound && itsSound;
     if (rest.group && itsSound && !sound) continue;
-    const from = cutTime(one, placed, [group, film]);
-    if (from === undefined || !isInPlace([rest, again], [group, film])) continue;
+    const second = contentStart(again) + (clipStart(rest) - clipStart(again)) * speed;
+    const from = clipStart(film) + (second - first) / speed;
+    // What the film didn't show before is another one.
+    if (from < left - SAME_TIME || second > shown - SAME_TIME || !isInPlace([rest, again], [group, film]))
+      continue;
     if (![rest, again].every((clip) => isLike(clip, film, side)) || (heard && !isLike(heard, sound!, side)))
       continue;
     // The editor cuts at whole frames.
@@ -141,32 +156,6 @@ function cutLike(side: Project, placed: PlacedFilm, added: readonly AddedFilm[])
     clipOf(rest.id).trackId = clipTrackId(rest);
     shiftClip(side, clipOf(rest.id), next - cut);
   }
-}
-
-/** When a film would play by now what an added one begins with, if that was cut off the end of its group. */
-function cutTime(
-  { clip: rest, film: again }: AddedFilm,
-  placed: PlacedFilm,
-  [group, film]: readonly [Layer, Layer],
-): number | undefined {
-  const [first, speed] = [contentStart(film), contentRate(film)];
-  const shown = first + (clipEnd(placed.group) - clipStart(placed.film)) * speed;
-  const second = contentStart(again) + (clipStart(rest) - clipStart(again)) * speed;
-  const time = clipStart(film) + (second - first) / speed;
-  // What the film didn't show before is another one.
-  return time < clipEnd(group) - SAME_TIME || second > shown - SAME_TIME ? undefined : time;
-}
-
-/** The clips of one side that go on with a film behind the end of its group. */
-export function restsOf(base: Project, side: Project): Set<string> {
-  const [before, now] = clipsById([base, side]);
-  const goesOn = (added: AddedFilm, { id, groupId, src }: Layer): boolean => {
-    const placed = groupId && src === added.film.src ? placedFilm(base, id) : undefined;
-    const [group, film] = [now.get(placed?.group.id ?? ''), now.get(id)];
-    return Boolean(placed && group && film && cutTime(added, placed, [group, film]) !== undefined);
-  };
-  const rests = addedFilms(side, before).filter((added) => base.layers.some((clip) => goesOn(added, clip)));
-  return new Set(rests.map(({ clip }) => clip.id));
 }
 
 /** Whether a clip plays its file as the film or its sound does, at another time, and has no effects. */

@@ -50,7 +50,7 @@ interface Known {
 }
 
 /** More new clips aren't asked whether each of them has made room. */
-const MOST_ROOMS = 4;
+export const MOST_ROOMS = 4;
 
 /** Where more places had to be looked at, new clips have moved others by their own length, or not at all. */
 const MOST_PLACES = 1e5;

@@ -3,7 +3,6 @@ import { clipEnd, clipStart } from '../../clips/clips.ts';
 import { projectEqual } from '../../document/project-merge.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { type Cut, wholeOf } from '../cuts/cuts-since.ts';
-import { restsOf } from '../forms/written-rests.ts';
 import { isSameDelta } from '../joined-times.ts';
 import { isSoundOf, unplaced } from '../shared-deletions.ts';
 import { byId, clipsById } from '../sides.ts';
@@ -133,10 +132,7 @@ function plansFrom(base: Project, side: Project, { begun, other, isFirst }: Give
     added.some(
       (one) => one.heard === undefined && isSameDelta(one.start, start) && isSameDelta(one.end, end),
     );
-  // What goes on with a film that was ended earlier was there already.
-  const rests = hasMoved && added.length ? restsOf(base, side) : new Set();
-  const mayMakeRoom = (one: Place) => !subtitles.has(one.id) && !rests.has(one.id) && !isWithFilm(one);
-  const mayBeRooms = hasMoved ? added.filter(mayMakeRoom) : [];
+  const mayBeRooms = hasMoved ? added.filter((one) => !subtitles.has(one.id) && !isWithFilm(one)) : [];
   const { usual, otherwise, onAll } = historiesOf(told, mayBeRooms, {
     ...{ hasMoved, hasTrims, hasAlongs: steps.alongs !== undefined },
     ...{ hasSpeeds: steps.others.length > 0, hasLeavers: leaving.length > 0 },
@@ -300,7 +296,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
   const parts = new Set(cuts.map(({ part }) => part));
   /** Whether nothing else has moved as far as a clip. */
   const isAlone = (id: string) =>
-    !old.some(
+    !parted.some(
       ({ id: other, family, start }) =>
         family !== before.get(id)?.family &&
         !isSameDelta(start, before.get(id)?.start ?? start) &&

@@ -27,6 +27,7 @@ import { changeWhatIsLeft, holdFilms, playFiles, shareFiles } from './forms/play
 import { partNames, shareNames } from './forms/renamed-clips.ts';
 import { dropRepeatedRests } from './forms/repeated-rests.ts';
 import { holdStills, playStills } from './forms/replaced-stills.ts';
+import { settleRounding } from './forms/rounded-times.ts';
 import { keepInCanvas, shareCanvas } from './forms/shared-canvas.ts';
 import { shareWords } from './forms/shared-words.ts';
 import { holdSlips, playSlipped } from './forms/slipped-films.ts';
@@ -118,6 +119,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const noted = noteParts(sides);
   dropRepeatedRests(sides);
   const rates = holdFrameRate(sides);
+  settleRounding(sides);
   const releaseEnds = holdEnds(sides);
   const lengths = holdLengths(sides);
   shareCanvas(sides, conflicts);

@@ -143,39 +143,119 @@ test.each<[string, Edit[], seen: string[], heard?: string[]]>([
   },
 );
 
-test('captions stay where one puts them while the other side takes pauses out of several films', () => {
-  const take = (id: string, src: string, start: number, end: number) => [
-    { id, group: true, trackId: 'main', timing: { start, end } },
-    { id: `${id}-film`, groupId: id, src, timing: { start, end } },
-  ];
-  const takes = savedFilm({
-    layers: [
-      ...take('first', 'talk.mp4', 0, 10),
-      ...take('second', 'a.mp4', 10, 18),
-      { id: 'logo', src: 'a.png', timing: { start: 20, end: 23 } },
-      { id: 'last', src: 'a.png', trackId: 'main', timing: { start: 18, end: 24 } },
-    ],
-  } as never);
-  const [base, mine, theirs] = [new Copy(takes), new Copy(takes), new Copy(takes)];
+const take = (id: string, start: number, end: number, from: number) => [
+  { id, group: true, trackId: 'main', timing: { start, end } },
+  {
+    ...{ id: `${id}-film`, groupId: id, src: 'talk.mp4' },
+    ...{ timing: { start, end }, video: { start: from, end: from + end - start } },
+  },
+];
+const takes = savedFilm({
+  layers: [
+    ...take('first', 0, 10, 0),
+    ...take('second', 10, 18, 20),
+    ...take('last', 18, 24, 40),
+    { id: 'logo', src: 'a.png', timing: { start: 18, end: 20 } },
+  ],
+} as never);
+const ripple = (clip: string) => does('rippleRemove', { clip });
+const cut = (clip: string, at: number) => does('cut', { clip, at, part: `${clip}-rest` });
+const lastFirst = does('reorder', { clip: 'last', before: 'first' });
+const moveLogo = does('move', { clip: 'logo', by: -1.2 });
+const addCaption: Edit = (copy) => {
   const text = { content: 'Hello', role: 'subtitle' };
-  mine.patch({ op: 'add', clip: { id: 'caption', text, timing: { start: 12, end: 14 } } });
-  const rest = (id: string, src: string, timing: object, begin: number) => [
-    { op: 'add', clip: { id, group: true, trackId: 'main', timing } },
-    { op: 'add', clip: { id: `${id}-film`, groupId: id, src, timing: { start: begin, preRoll: true } } },
-  ];
-  theirs.patch(
-    { op: 'set', clip: 'first', value: { timing: { end: 3 } } },
-    ...rest('at-4', 'talk.mp4', { start: 3, end: 5.5 }, -1),
-    ...rest('at-7', 'talk.mp4', { start: 5.5, end: 8 }, -2),
-    { op: 'move', clip: 'second', to: 8 },
-    { op: 'set', clip: 'second', value: { timing: { end: 12 } } },
-    ...rest('at-5', 'a.mp4', { start: 12, end: 15 }, 7),
-    { op: 'move', clip: 'last', to: 15 },
-    { op: 'move', clip: 'logo', to: 17 },
-  );
-  const { layers } = opened(mergedIn('saved', [base, mine, theirs]).project);
-  expect(layers.find(({ id }) => id === 'caption')!.timing).toMatchObject({ start: 12, end: 14 });
-});
+  copy.patch({ op: 'add', clip: { id: 'caption', text, timing: { start: 12, end: 14 } } });
+};
+
+/** Merges what both have made of the takes, where nobody has to choose anything. */
+function takesMergedFrom(edits: readonly Edit[], byAgent: readonly object[]): Project {
+  const [base, mine, theirs] = [new Copy(takes), new Copy(takes), new Copy(takes)];
+  for (const edit of edits) edit(mine);
+  theirs.patch(...byAgent);
+  const { project, conflicts } = mergedIn('saved', [base, mine, theirs]);
+  expect(conflicts).toEqual([]);
+  return opened(project);
+}
+const startOf = ({ layers }: Project, id: string) => clipStart(layers.find((clip) => clip.id === id)!);
+
+const FIRST = ['0–3 from 0.0', '3–5.5 from 4.0', '5.5–8 from 7.5'];
+const LEFT = [...FIRST, '8–12 from 20.0', '12–15 from 25.0', '15–21 from 40.0'];
+
+test.each<[string, Edit, seen: string[], id: string, start: number]>([
+  ['adds a caption', addCaption, LEFT, 'caption', 12],
+  ['moves a picture', moveLogo, LEFT, 'logo', 13.8],
+  [
+    'puts another take first',
+    lastFirst,
+    [
+      ...['0–6 from 40.0', '6–9 from 0.0', '9–11.5 from 4.0', '11.5–14 from 7.5'],
+      ...['14–18 from 20.0', '18–21 from 25.0'],
+    ],
+    'logo',
+    15,
+  ],
+])(
+  'pauses that an agent takes out of several takes are gone where the other side %s',
+  (_, edit, seen, id, start) => {
+    const rest = (name: string, timing: { start: number; end: number }, from: number) => [
+      { op: 'add', clip: { id: name, group: true, trackId: 'main', timing } },
+      {
+        op: 'add',
+        clip: {
+          ...{ id: `${name}-film`, groupId: name, src: 'talk.mp4' },
+          timing: { start: timing.start - from, preRoll: true },
+        },
+      },
+    ];
+    const film = takesMergedFrom(
+      [edit],
+      [
+        { op: 'set', clip: 'first', value: { timing: { end: 3 } } },
+        ...rest('at-4', { start: 3, end: 5.5 }, 4),
+        ...rest('at-7', { start: 5.5, end: 8 }, 7.5),
+        { op: 'move', clip: 'second', to: 8 },
+        { op: 'set', clip: 'second', value: { timing: { end: 12 } } },
+        ...rest('at-25', { start: 12, end: 15 }, 25),
+        { op: 'move', clip: 'last', to: 15 },
+        { op: 'move', clip: 'logo', to: 15 },
+      ],
+    );
+    expect([played(film, false), played(film, true)]).toEqual([seen, seen]);
+    expect(startOf(film, id)).toBeCloseTo(start);
+  },
+);
+
+const FASTER = ['0–6.67 from 0.0', '6.67–10.67 from 20.0', '10.67–14.67 from 40.0'];
+
+test.each<[string, Edit[], seen: string[], logo?: number]>([
+  ['puts another one first', [lastFirst], ['0–4 from 40.0', '4–10.67 from 0.0', '10.67–14.67 from 20.0']],
+  [
+    'deletes the second half of one with its gap',
+    [cut('first', 6), ripple('first-rest')],
+    ['0–4 from 0.0', '4–8 from 20.0', '8–12 from 40.0'],
+  ],
+  [
+    'cuts a piece out of one',
+    [cut('second', 2), cut('second-rest', 4), ripple('second-rest')],
+    ['0–6.67 from 0.0', '6.67–7.67 from 20.0', '7.67–9.67 from 24.0', '9.67–13.67 from 40.0'],
+  ],
+  ['cuts one', [cut('second', 4.1)], FASTER],
+  ['moves a picture', [moveLogo], FASTER, 9.467],
+])(
+  'takes follow each other without gaps where an agent makes them faster and the other one %s',
+  (_, edits, seen, logo = 10.667) => {
+    const speed = (clip: string, groupSpeed: number) => ({ op: 'set', clip, value: { groupSpeed } });
+    const film = takesMergedFrom(edits, [
+      ...[speed('first', 1.5), speed('second', 2), speed('last', 1.5)],
+      // Agents write no more decimals.
+      { op: 'move', clip: 'second', to: 6.667 },
+      { op: 'move', clip: 'last', to: 10.667 },
+      { op: 'move', clip: 'logo', to: 10.667 },
+    ]);
+    expect([played(film, false), played(film, true)]).toEqual([seen, seen]);
+    expect(startOf(film, 'logo')).toBeCloseTo(logo);
+  },
+);
 
 test.each<[string, Parameters<typeof person>, string[]]>([
   ['moves that', ['move', { clip: 'talk', by: 2 }], ['2–26 from 0.0']],

@@ -16,7 +16,7 @@ import { familyOf } from '../cuts/cuts-since.ts';
 import { giveTimes, levelsOf, movedTo } from '../given-times.ts';
 import { isSameDelta } from '../joined-times.ts';
 import { SLACK } from '../places/film-places.ts';
-import { byId, type Sides, timedCopy } from '../sides.ts';
+import { byId, clipsById, type Sides, timedCopy } from '../sides.ts';
 import { cutFrom } from './new-groups.ts';
 import {
   type Clips,
@@ -135,8 +135,7 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   const rates = [old, parts[0]!, others[0]!].map(contentRate) as [number, number, number];
   const [was, rate, theirRate] = rates;
   const faster: Faster = { copies, before, old, parts, others, was, rate, theirRate };
-  // Agents move by themselves what is to follow.
-  const follow = isFirst ? followersOf(faster) : undefined;
+  const follow = followersOf(faster, isFirst);
   const clips = regroupedClips(faster, isFirst);
   const { came, joined, left, late, taken } = clips;
   const { pivot, second, shift, after, theirAfter } = keptMoment(faster, clips, isFirst);
@@ -193,7 +192,7 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
         parts.map((clip) => ({ clip, delta: shift })),
       ),
     );
-  follow?.();
+  follow();
 }
 
 /** What a group holds ends on whole frames, but the group itself may end between two of them. Where the other side has trimmed it, that was no trim. */
@@ -215,14 +214,39 @@ function dropRounding({ copies: [base, , other], old, rate, theirRate }: Faster)
   giveTimes(other, new Map(like));
 }
 
+/** Whether the parts of a group go on in each other. */
+const areInRow = (parts: readonly Layer[]): boolean =>
+  parts.every(
+    (part, index) =>
+      !index ||
+      (clipTrackId(part) === clipTrackId(parts[0]!) &&
+        isSameDelta(clipStart(part), clipEnd(parts[index - 1]!))),
+  );
+
 /** What lies behind a group on its track. */
 function behind({ layers, fps }: Project, group: Layer): Layer[] {
   const from = clipEnd(group) - leastOverlap({ fps });
   return layers.filter((clip) => clipTrackId(clip) === clipTrackId(group) && clipStart(clip) > from);
 }
 
-/** What follows the group on its track moves with its end in all copies, where it has on the side with the speed. */
-function followersOf(faster: Faster): () => void {
+/** The clips on other tracks that have moved as far as the end of the group, or farther, and still lie behind its start on the other side. */
+function alongElsewhere({ copies: [base, side, other], old, others }: Faster, way: number): Set<string> {
+  const [now, theirs] = clipsById([side, other]);
+  const [from, begin] = [clipEnd(old) - leastOverlap(base), clipStart(others[0]!) - Math.min(way, 0) - SLACK];
+  const isAlong = (clip: Layer) => {
+    const [own, their] = [now.get(clip.id), theirs.get(clip.id)];
+    if (!own || !their || !way || clip.groupId || their.groupId) return false;
+    const isBehind = clipTrackId(clip) !== clipTrackId(old) && clipStart(clip) > from;
+    return isBehind && clipStart(their) > begin && (clipStart(own) - clipStart(clip)) / way > 1 - SLACK;
+  };
+  return idsOf(base.layers.filter(isAlong));
+}
+
+/**
+ * What follows the group on its track moves with its end in all copies, where it has on the side with the speed. Agents also move what lies on
+ * other tracks.
+ */
+function followersOf(faster: Faster, isFirst: boolean): () => void {
   const { copies, before, old, parts, others } = faster;
   const [base, side, other] = copies;
   const wayOf = (from: number, to: number) =>
@@ -239,7 +263,8 @@ function followersOf(faster: Faster): () => void {
   const late = moved ? clipStart(moved) - clipStart(next!) - way : Infinity;
   // Behind the last one of its track the other side may have put others.
   const isAlong = !next || ways.some((length) => isSameDelta(length, late));
-  if (!isAlong || parts.length > 1 || others.length > 1) return () => {};
+  if (!isAlong || parts.length > 1 || !areInRow(others)) return () => {};
+  const elsewhere = isFirst ? new Set<string>() : alongElsewhere(faster, way);
   // What others have put into groups since goes along if it lay behind this one.
   const joined = other.layers.filter(
     ({ id, groupId }) => groupId && before.has(id) && before.get(id)!.groupId !== groupId,
@@ -264,6 +289,13 @@ function followersOf(faster: Faster): () => void {
   const following = withDescendants(base, idsOf(later));
   const homes = other.layers.filter(({ id }) => joined.some(({ groupId }) => groupId === id));
   return () => {
+    for (const project of [base, other]) {
+      const along = project.layers.filter(({ id }) => elsewhere.has(id));
+      shiftClips(
+        project,
+        along.map((clip) => ({ clip, delta: way })),
+      );
+    }
     for (const { project, group, end, later } of rows) {
       const delta = wayOf(end, clipEnd(group));
       const [around, own] = project === other ? [[others[0]!, ...homes], joined] : [[group], []];
@@ -288,7 +320,7 @@ function theirFollowers(
   filled: boolean,
 ): { group: Layer; theirs: readonly Layer[] } {
   const { copies, old, others, was, theirRate } = faster;
-  const [other, group] = [copies[2], others[0]!];
+  const [other, group] = [copies[2], others.at(-1)!];
   const asIs = { group, theirs: behind(other, group) };
   if (!filled && isSameDelta(theirRate, was) && !filmsWithSpeeds(faster).length) return asIs;
   const placeOf = (clip: Layer) => (isGroup(clip) ? originOf(clip) : clipStart(clip));

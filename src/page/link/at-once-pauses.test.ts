@@ -257,6 +257,16 @@ test.each<[string, Edit[], seen: string[], logo?: number]>([
   },
 );
 
+test('a deleted take is between the others where somebody else has made it quieter', () => {
+  const [base, mine, theirs] = [new Copy(takes), new Copy(takes), new Copy(takes)];
+  mine.patch({ op: 'set', clip: 'second-film-audio', value: { video: { volume: 0.5 } } });
+  theirs.patch({ op: 'remove', clip: 'second', cascade: true }, { op: 'move', clip: 'last', to: 10 });
+  const { project, conflicts } = mergedIn('saved', [base, mine, theirs]);
+  const seen = ['0–10 from 0.0', '10–18 from 20.0', '18–24 from 40.0'];
+  expect(played(opened(project), false)).toEqual(seen);
+  expect(conflicts).toMatchObject([{ path: ['layers', 'second'] }]);
+});
+
 test.each<[string, Parameters<typeof person>, string[]]>([
   ['moves that', ['move', { clip: 'talk', by: 2 }], ['2–26 from 0.0']],
   ['makes that faster', ['groupSpeed', { clip: 'talk', speed: 2 }], ['0–12 from 0.0']],

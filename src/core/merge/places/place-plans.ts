@@ -1,5 +1,6 @@
 /** How one side may have got its film, tried in the one that both have begun with. */
 import { clipEnd, clipStart } from '../../clips/clips.ts';
+import { clipsByGroup } from '../../document/group-model.ts';
 import { projectEqual } from '../../document/project-merge.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { type Cut, wholeOf } from '../cuts/cuts-since.ts';
@@ -551,7 +552,15 @@ function workedOn(
       parts.length && is.video ? { ...is, video: { ...is.video, end: was.video?.end ?? is.video.end } } : is;
     return !isSameLength || (!left.has(id) && !projectEqual(unplaced(was), unplaced(whole)));
   };
-  const worked = gone.filter(isWorkedOn).map(({ id }) => before.get(id)!);
+  const members = clipsByGroup(base.layers);
+  const isMemberChanged = ({ id }: Layer) => {
+    const [was, is] = [before.get(id)!, now.get(id)];
+    return is !== undefined && !projectEqual(unplaced(was), unplaced(is));
+  };
+  const isHeldOtherwise = ({ id }: Place) => members.get(id)?.some(isMemberChanged) ?? false;
+  const worked = gone.flatMap((place) =>
+    isWorkedOn(place) || isHeldOtherwise(place) ? before.get(place.id)! : [],
+  );
   // A film is kept with its sound.
   const isKept = ({ id }: Place) => {
     const clip = before.get(id);

@@ -53,6 +53,12 @@ testMerges([
     remote: [agent('join', { clip: 'three', group: 'one' })],
   },
   {
+    name: 'the last take follows a group that the person makes faster where an agent puts it into that',
+    layers: [...dropped('one', 0, 4), ...dropped('two', 4, 6)],
+    local: [person('groupSpeed', { clip: 'one', speed: 2 })],
+    remote: [agent('join', { clip: 'two', group: 'one' })],
+  },
+  {
     name: 'a dropped film that both make slower is so once where an agent has put another take into its group',
     layers: [...dropped('one', 0, 4), ...dropped('two', 4, 7), ...dropped('three', 7, 9)],
     local: [person('speed', { clip: 'two-film', speed: 0.5 })],

@@ -269,7 +269,7 @@ function followersOf(faster: Faster, isFirst: boolean): () => void {
   const joined = other.layers.filter(
     ({ id, groupId }) => groupId && before.has(id) && before.get(id)!.groupId !== groupId,
   );
-  const { group, theirs } = theirFollowers(faster, later, joined.length > 0);
+  const { group, theirs } = theirFollowers(faster, later, joined);
   /** Whether the other side has put a clip there, which has moved the next one on. */
   const isBefore = (clip: Layer, next: Layer) =>
     isSameDelta(clipEnd(clip), clipStart(next)) &&
@@ -311,18 +311,18 @@ function followersOf(faster: Faster, isFirst: boolean): () => void {
 }
 
 /**
- * What follows the group on the other side, and the group with whose end that moves. Who has `filled` groups, or made this one slower, has drawn
- * them out, and moved nothing: then what lay behind it does so.
+ * What follows the group on the other side, and the group with whose end that moves. Who has put clips that were there into groups (`joined`), or
+ * made this one slower, has drawn them out, and moved nothing: then what lay behind it does so.
  */
 function theirFollowers(
   faster: Faster,
   later: readonly Layer[],
-  filled: boolean,
+  joined: readonly Layer[],
 ): { group: Layer; theirs: readonly Layer[] } {
   const { copies, old, others, was, theirRate } = faster;
   const [other, group] = [copies[2], others.at(-1)!];
   const asIs = { group, theirs: behind(other, group) };
-  if (!filled && isSameDelta(theirRate, was) && !filmsWithSpeeds(faster).length) return asIs;
+  if (!joined.length && isSameDelta(theirRate, was) && !filmsWithSpeeds(faster).length) return asIs;
   const placeOf = (clip: Layer) => (isGroup(clip) ? originOf(clip) : clipStart(clip));
   const delta = placeOf(group) - placeOf(old);
   const now = byId(other.layers);
@@ -333,7 +333,10 @@ function theirFollowers(
   const whole = movedTo(old, clipStart(old) + delta);
   const onTrack = behind(other, whole);
   const isFollowed = onTrack.some((clip) => isSameDelta(clipStart(clip), clipEnd(whole)));
-  return staying.length || isFollowed ? { group: old, theirs: [...new Set([...onTrack, ...staying])] } : asIs;
+  const ids = idsOf(later);
+  return staying.length || isFollowed || joined.some(({ id }) => ids.has(id))
+    ? { group: old, theirs: [...new Set([...onTrack, ...staying])] }
+    : asIs;
 }
 
 function regroupedClips(faster: Faster, isFirst: boolean): Regrouped {

@@ -66,9 +66,14 @@ const near = (a: number, b: number, slack = ROUNDING) => Math.abs(a - b) < slack
 /** How much later in its file a film begins that plays another part of that for as long, and lies where it did but for moves. */
 export function slipOf(base: Times, side: Times): number {
   const by = side.from - base.from;
-  return base.clip.video && !near(by, 0) && near(by, side.to - base.to) && near(base.rate, side.rate)
-    ? by
-    : 0;
+  const isSlipped =
+    base.clip.video &&
+    !near(by, 0) &&
+    near(by, side.to - base.to) &&
+    near(base.rate, side.rate) &&
+    // Trimmed at one end and drawn out at the other, it would have moved as far.
+    !near(side.span.start - base.span.start, by / side.rate);
+  return isSlipped ? by : 0;
 }
 
 /** How far a clip has moved, apart from what trims and other speeds do to its start. */

@@ -2,12 +2,10 @@
  * Which part of its file plays in the time of a film is a value of its own. So where one side has slipped a film, and the other one has cut it, it plays
  * the same in all copies until the end. Then all that is left of it shows a part that lies as much later in the file.
  */
-import { clipEnd, clipStart } from '../../clips/clips.ts';
-import { projectEqual } from '../../document/project-merge.ts';
 import type { Conflict, Layer, Project } from '../../records/project.ts';
-import { familyOf, partsSince } from '../cuts/cuts-since.ts';
+import { familyOf, isHeld, partsSince } from '../cuts/cuts-since.ts';
 import { exactly } from '../given-times.ts';
-import { isSameDelta } from '../joined-times.ts';
+import { slipOf, timesIn } from '../joined-times.ts';
 import { forEachClip } from '../kept-clips.ts';
 import { bothWays, clipsById, type Sides } from '../sides.ts';
 
@@ -23,7 +21,7 @@ export function holdSlips([base, ...edited]: Sides): Slips {
     const [now, there] = clipsById([side, other]);
     for (const clip of cut.size ? base.layers : []) {
       const slipped = cut.has(familyOf(clip)) ? now.get(clip.id) : undefined;
-      const by = slipped ? slipOf(clip, slipped) : 0;
+      const by = slipped && !isHeld(clip) ? slipOf(timesIn(clip, base), timesIn(slipped, side)) : 0;
       if (!by) continue;
       const { start, end } = clip.video!;
       const isOf = (part: Layer) =>
@@ -37,22 +35,6 @@ export function holdSlips([base, ...edited]: Sides): Slips {
     }
   }
   return slips;
-}
-
-/** How much later a part of its file plays in the time of a clip. */
-function slipOf(clip: Layer, slipped: Layer): number {
-  const [was, is] = [clip.video, slipped.video];
-  if (!was || !is || was.freeze !== undefined) return 0;
-  const { start, end } = was;
-  const by = is.start - start;
-  const [first, last] = [clipStart(slipped) - clipStart(clip), clipEnd(slipped) - clipEnd(clip)];
-  const isSlipped =
-    isSameDelta(first, last) &&
-    // Trimmed at one end and drawn out at the other, it would have moved as far.
-    !isSameDelta(first, by / is.speed) &&
-    isSameDelta(is.end - end, by) &&
-    projectEqual({ ...is, start, end }, was);
-  return isSlipped ? by : 0;
 }
 
 /** To be called when all is merged. Changes the project, and what somebody chooses. */

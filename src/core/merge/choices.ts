@@ -4,7 +4,7 @@ import { clone } from '../base/clone.ts';
 import { type ClipTimes, setTimes, TIMES } from '../clips/clip-times.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span, spansOverlap } from '../clips/time-span.ts';
-import { groupAncestors } from '../document/group-model.ts';
+import { groupAncestors, isGroup } from '../document/group-model.ts';
 import { ORDER, withValueAt } from '../document/project-merge.ts';
 import { reachesOut, sceneOwner } from '../document/scene-model.ts';
 import { removeScene } from '../edits/scenes/scene-edit.ts';
@@ -175,15 +175,21 @@ function partsAlong(project: Project, like: Layer): [string, Layer][] {
   return along;
 }
 
-/** What follows a film on its track, which makes room at another speed as it does when somebody gives the film that. */
+/**
+ * What follows a film on its track, which makes room at another speed as it does when somebody gives the film that. So does what begins right
+ * behind a take that gets longer.
+ */
 function laterAlong(project: Project, like: Layer): [string, Layer][] {
   const clip = project.layers.find(({ id }) => id === like.id)!;
-  if (!clip.video || speedOf(clip) === speedOf(like)) return [];
   const [was, is] = [clip, like].map((one) => clipSpan(one, projectSeconds(project))) as [Span, Span];
   const delta = is.end - is.start - (was.end - was.start);
-  return project.layers
-    .filter((other) => clipTrackId(other) === clipTrackId(clip) && clipStart(other) > was.end - SAME_TIME)
-    .map((later) => [later.id, movedTo(later, clipStart(later) + delta)]);
+  const later = project.layers.filter(
+    (other) => clipTrackId(other) === clipTrackId(clip) && clipStart(other) > was.end - SAME_TIME,
+  );
+  const isFaster = clip.video && speedOf(clip) !== speedOf(like);
+  const isLonger = isGroup(clip) && delta > SAME_TIME && isSameDelta(is.start, was.start);
+  if (!isFaster && !(isLonger && later.some((next) => isSameDelta(clipStart(next), was.end)))) return [];
+  return later.map((one) => [one.id, movedTo(one, clipStart(one) + delta)]);
 }
 
 /** There is one scene at a time: others end where it begins, or begin where it ends, and go where neither leaves a frame of them. */

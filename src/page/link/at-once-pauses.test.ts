@@ -7,6 +7,7 @@ import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { nearestFrame } from '#core/clips/time-span.ts';
 import { randomSource } from '#core/document/testing.ts';
+import { withChoice } from '#core/merge/choices.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { Copy } from './testing/copy.ts';
 import { opened } from './testing/documents.ts';
@@ -256,6 +257,22 @@ test.each<[string, Edit[], seen: string[], logo?: number]>([
     expect(startOf(film, 'logo')).toBeCloseTo(logo);
   },
 );
+
+test('what follows a take makes room where somebody chooses that it ends later', () => {
+  const [base, mine, theirs] = [new Copy(takes), new Copy(takes), new Copy(takes)];
+  const endFirst = (end: number) => [
+    { op: 'set', clip: 'first', value: { timing: { end } } },
+    { op: 'move', clip: 'second', to: end },
+    { op: 'move', clip: 'last', to: end + 8 },
+  ];
+  mine.patch(...endFirst(4));
+  theirs.patch(...endFirst(6));
+  const { project, conflicts } = mergedIn('saved', [base, mine, theirs]);
+  const [{ path, remote }] = conflicts as [(typeof conflicts)[number]];
+  const chosen = opened(withChoice(project, path, remote));
+  const seen = ['0–6 from 0.0', '6–14 from 20.0', '14–20 from 40.0'];
+  expect([played(chosen, false), played(chosen, true)]).toEqual([seen, seen]);
+});
 
 test('a deleted take is between the others where somebody else has made it quieter', () => {
   const [base, mine, theirs] = [new Copy(takes), new Copy(takes), new Copy(takes)];

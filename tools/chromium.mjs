@@ -15,5 +15,6 @@ export const browserArguments = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
-  withoutUnusedFeatures,
+  // Each test's pages go before any other could use the process that the browser keeps ready.
+  `${withoutUnusedFeatures},SpareRendererForSitePerProcess`,
 ];

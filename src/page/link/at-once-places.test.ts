@@ -37,6 +37,12 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
   ['trimAlong', { clip, edge, to }] as const;
 
 testMerges([
+  ...[person('remove', { clip: 'take1' }), person('rippleRemove', { clip: 'take0' })].map((removal) => ({
+    name: `takes lie in a row where the person puts the last one first, and deletes ${removal.args.clip}, while the agent moves the last one`,
+    layers: droppedTakes.slice(0, 6),
+    local: [person('reorder', { clip: 'take2', before: 'take0' }), removal],
+    remote: [agent('move', { clip: 'take2', by: 0.4 })],
+  })),
   ...[['take2'], ['take1', 'take2']].map((clips) => ({
     name: `the agent’s move of ${clips.join(' and ')} leads where it wants though the person lets another part of take1 play`,
     layers: takes.slice(0, 3),

@@ -220,6 +220,12 @@ export function swap(first: string, last: string, pictures: readonly (string | u
       const [a, b] = pieces.map(([piece]) => piece!) as [Place, Place];
       if (pieces.some(({ length }) => length > 1)) throw new Error('It was cut');
       if (a.track !== b.track || a.end > b.start + SLACK) throw new Error('They lie otherwise');
+      // Where the other side has moved both alike, they change places there.
+      const [early, late] = [a, b].map(
+        (place) => timeAt(place, 0) - timeAt(piecesOf(films[0], place.part)[0]!, 0),
+      );
+      const isWanted = ({ hasMoved, isPushed }: Place) => hasMoved && !isPushed;
+      if (film !== films[0] && !isSameDelta(early!, late!) && [a, b].some(isWanted)) throw new Disputed();
       const seen = pictures.flatMap((id) => film.piecesOf(id ?? '')[0] ?? []);
       const areLeft = seen.length === 2 && !seen.some(({ hasMoved, isPushed }) => hasMoved && !isPushed);
       // Sounds that have stayed where their films were pushed change places by themselves.

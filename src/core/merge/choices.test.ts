@@ -562,6 +562,17 @@ test('somebody has to choose where both have moved an effect, also when one of t
   }
 });
 
+test('nobody has to choose for an effect that both let go on to the end of its clip, one by leaving its end open', () => {
+  const ending =
+    (end: number | null): Edit =>
+    (project) =>
+      void Object.assign(clipEffects(project, 'title')[0]!.segment, { start: 3, end });
+  const base = film();
+  const [open, timed, shorter] = [null, 5, 4].map((end) => edited(base, ending(end)));
+  const told = (local: Project, remote: Project) => mergeDocuments(base, local, remote).conflicts.length;
+  expect([told(open!, timed!), told(timed!, open!), told(open!, shorter!)]).toEqual([0, 0, 1]);
+});
+
 test('an effect ends with its clip also once the other speed is chosen', () => {
   const base = film();
   const local = edited(base, speed('film', 4));

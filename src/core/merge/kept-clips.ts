@@ -11,6 +11,7 @@ import { inTrackOrder } from '../document/track-order.ts';
 import { moveGroupMembers } from '../edits/groups/group-levels.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import type { Conflict, Layer, Project, Scene, Track, VideoSettings } from '../records/project.ts';
+import { isWholeEffect } from './effect-paths.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { beginInFilm, growOverContent } from './groups/group-reaches.ts';
 import { isSameDelta } from './joined-times.ts';
@@ -137,8 +138,18 @@ export function chosenValue(path: readonly string[], value: unknown): unknown {
 }
 
 /** Whether a document has the value that somebody could choose. */
-export const isChosen = (document: unknown, path: readonly string[], value: unknown): boolean =>
-  projectEqual(chosenValue(path, value), valueAt(document, path));
+export function isChosen(document: unknown, path: readonly string[], value: unknown): boolean {
+  const [chosen, present] = [chosenValue(path, value), valueAt(document, path)];
+  if (!isWholeEffect(path) || !isRecord(chosen) || !isRecord(present)) return projectEqual(chosen, present);
+  // An effect may end with its clip, or at that time.
+  const clip = valueAt(document, ['layers', `${present.clipId ?? path[1]}`]) as Layer | undefined;
+  const last = clip?.timing?.end ?? null;
+  const written = ({ open, end, ...range }: Record<string, unknown>) => ({
+    ...range,
+    end: open ? last : (end ?? last),
+  });
+  return projectEqual(written(chosen), written(present));
+}
 
 function tracksBehind({ tracks, layers }: Project, id: string): string[] {
   const ids = [...new Set(tracks?.map((track) => track.id) ?? layers.map(clipTrackId))];

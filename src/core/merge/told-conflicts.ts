@@ -7,6 +7,7 @@ import { type HeldRange, laidRange } from './clip-ranges.ts';
 import { isCalled } from './forms/word-names.ts';
 import { exactly } from './given-times.ts';
 import { deltaOf, type Times, timesIn } from './joined-times.ts';
+import { isChosen } from './kept-clips.ts';
 import type { Sides } from './sides.ts';
 
 /** A conflict as one of the document, in which effects lie on lanes. */
@@ -51,7 +52,7 @@ export function inDocument(conflict: Conflict, project: Project, sides: Sides): 
     return [conflictAt(inside, conflict)];
   }
   const [base, local, remote] = ranges.map((range) => range && laidRange(clip, range));
-  return [conflictAt(path, { base, local, remote })];
+  return isChosen(project, path, remote) ? [] : [conflictAt(path, { base, local, remote })];
 }
 
 /** Whether nobody has chosen a name: programs number tracks, or call them after what lay first on them. */

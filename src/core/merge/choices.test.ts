@@ -573,6 +573,31 @@ test('nobody has to choose for an effect that both let go on to the end of its c
   expect([told(open!, timed!), told(timed!, open!), told(open!, shorter!)]).toEqual([0, 0, 1]);
 });
 
+test('a film plays to its end at the person’s speed where an agent writes another one alone, which can be chosen', () => {
+  const base = film();
+  const faster = edited(base, speed('film', 2));
+  const slower = edited(base, (project) => {
+    clipOf(project, 'film').video!.speed = 0.5;
+  });
+  const { project, conflicts } = mergeDocuments(base, faster, slower);
+  const timesIn = (document: Project) =>
+    ['film', 'next'].map((id) => [clipStart(clipOf(document, id)), clipOf(document, id).timing!.end]);
+  const [conflict] = conflicts;
+  const chosen = withChoice(project, conflict!.path, conflict!.remote);
+  expect([conflicts.length, timesIn(project), timesIn(chosen), clipOf(chosen, 'film').video!.speed]).toEqual([
+    1,
+    [
+      [0, 2],
+      [2, 5],
+    ],
+    [
+      [0, 4],
+      [4, 7],
+    ],
+    0.5,
+  ]);
+});
+
 test('an effect ends with its clip also once the other speed is chosen', () => {
   const base = film();
   const local = edited(base, speed('film', 4));

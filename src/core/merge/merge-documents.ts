@@ -56,6 +56,7 @@ import { type KeptClip, withNotes } from './kept-clips.ts';
 import { listedOnce } from './listed-once.ts';
 import { shareFollowing } from './places/followed-ends.ts';
 import { nameApart, replayFilms } from './places/replayed-groups.ts';
+import { disputeWrittenSpeeds, leaveWrittenSpeeds } from './places/written-speeds.ts';
 import { returnSounds, sharePartings } from './returned-sounds.ts';
 import { alignRanges } from './settled-ranges.ts';
 import { moveWithScenes, settleScenes, shareScenes } from './settled-scenes.ts';
@@ -141,6 +142,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const pairs = pairsInStep(sides);
   const dissolved = shareDissolved(sides);
   restageClips(sides);
+  const written = leaveWrittenSpeeds(sides);
   shareFollowing(sides, conflicts);
   changeWhatIsLeft(sides);
   keepOrigins(sides);
@@ -187,6 +189,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   keepTakeovers(project, dropped.flat().toReversed());
   growGroups(project, { before, made, edges });
   disputeSpeeds(project, disputed, conflicts);
+  disputeWrittenSpeeds(project, written, conflicts);
   leaveGoneGroups(project, sides);
   beginWithFilm(project);
   keepInStep(project, pairs);

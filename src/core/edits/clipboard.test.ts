@@ -322,12 +322,13 @@ describe('pasting clips', () => {
   });
 
   it('brings the colour table of an effect along, which another project lacks', () => {
-    const luts = [1, 2].map((shade) =>
+    const luts = [1, 2, 3].map((shade) =>
       lutEntry({ name: 'Film', size: 2, data: new Uint8Array(24).fill(shade) }),
     );
     const effect = { preset: 'color' as const, lut: luts[0]!.id };
     const effects = [{ id: 'r', start: 0, end: 2, effect, enabled: true }];
-    const project = testProject([clip('a', 't', 0, 2, { effects } as never)], {
+    const trimmedEffects = [{ ...effects[0], start: 2, end: 3, effect: { ...effect, lut: luts[1]!.id } }];
+    const project = testProject([clip('a', 't', 0, 2, { effects, trimmedEffects } as never)], {
       ...tracks({ id: 't' }),
       luts,
     });
@@ -335,7 +336,7 @@ describe('pasting clips', () => {
     delete project.luts;
     pasteClips(project, payload, 3);
     pasteClips(project, payload, 6);
-    expect(savable(project).luts).toEqual([luts[0]]);
+    expect(savable(project).luts).toEqual(luts.slice(0, 2));
 
     project.luts = luts;
     const range = copyEffect(project, byId(project, 'a').effects![0]!);

@@ -123,7 +123,11 @@ export function copyClips(whole: Project, ids: readonly string[]): ClipsPayload 
     (track) => track.groupId && wanted.has(track.groupId) && !used.has(track.id),
   );
   const clips = withProjectIndex(() => copied.map((clip) => copyClip(project, clip, wanted)));
-  const effects = clips.flatMap((clip) => [...clip.effects, ...(clip.layer.effects ?? [])]);
+  const effects = clips.flatMap(({ effects: onLanes, layer }) => [
+    ...onLanes,
+    ...(layer.effects ?? []),
+    ...(layer.trimmedEffects ?? []),
+  ]);
   const lutIds = new Set(effects.map(({ effect }) => effect.lut));
   return {
     kind: 'clips',

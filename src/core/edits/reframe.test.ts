@@ -6,6 +6,7 @@ import { normalizeShape } from '../graphics/shape/shapes.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { BLANK_PNG, outsideRects, rectClip, reframeProject } from './reframe.ts';
+import { reframeProject as resizeProject } from './resize-canvas.ts';
 
 const upright = { width: 720, height: 1280 };
 const placed = (x: number, y: number, scale: number, more = {}) => ({ placement: { x, y, scale, ...more } });
@@ -26,6 +27,18 @@ it('fits a wide picture into an upright canvas', () => {
   expect(clip!.placement).toEqual({ x: 0, y: 0, scale: 1 });
   expect(group).toMatchObject({ frame: to, dimensions: upright, placement: { x: 0, y: 0, scale: 1 } });
   expect(savable(wide)).toMatchObject(upright);
+});
+
+it.each([
+  ['by an agent', (wide: Project) => reframeProject(wide, { width: 2560, height: 1440 }).project],
+  ['by a person', (wide: Project) => resizeProject(wide, { width: 2560, height: 1440 }).project],
+])('keeps the size of an effect that a trim has hidden, on a canvas that is enlarged %s', (_, enlarge) => {
+  const blur = { ...range('r', 'a', { preset: 'blur', blurTo: 10 }), enabled: true };
+  const clip = testClip('a', { trackId: 't', trimmedEffects: [blur as EffectSegment] });
+  const { layers, tracks } = enlarge(project([clip], [blur]));
+  const seen = tracks![0]!.effectTracks![0]!.effects[0]!.effect;
+  expect(seen.blurTo).toBe(20);
+  expect(layers[0]!.trimmedEffects![0]!.effect).toEqual(seen);
 });
 
 it('leaves a group that goes on showing its whole stage without a frame, as it is opened again', () => {

@@ -118,10 +118,10 @@ export function effectOnCanvas<Range extends { effect: Effect }>(
 /** The clip as it is once its canvas has another size. */
 export function clipOnCanvas(layer: Layer, old: Size, next: Size): Layer {
   if (isSameSize(old, next)) return layer;
-  const { text, effects, focus, shadow, shape } = layer;
+  const { text, effects, trimmedEffects, focus, shadow, shape } = layer;
   const reframed: Layer = {
     ...layer,
-    ...clone(definedOnly({ effects, focus, shadow, shape })),
+    ...clone(definedOnly({ effects, trimmedEffects, focus, shadow, shape })),
     placement: placeOnCanvas(layer, old, next),
   };
   carryLooks(reframed, changeOf(layer, old, next));

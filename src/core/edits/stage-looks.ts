@@ -106,7 +106,8 @@ export function focusEffect({ focus }: Layer): Effect | undefined {
 
 /** Lets all that a clip itself says of its looks be seen as before. Its effects on lanes are others. */
 export function carryLooks(clip: Layer, change: StageChange): void {
-  for (const { effect } of clip.effects ?? []) carryEffect(effect, change);
+  for (const { effect } of [...(clip.effects ?? []), ...(clip.trimmedEffects ?? [])])
+    carryEffect(effect, change);
   carryEffect(focusEffect(clip), change);
   carryShadow(clip.shadow, change);
   carryShape(clip, change);

@@ -222,7 +222,7 @@ function carryLooks(project: Project, clip: Layer, from: Matrix, to: Matrix): vo
     const turned = (Math.atan2(map[1], map[0]) * 180) / Math.PI;
     clip.placement.rotation = ((clip.placement.rotation ?? 0) - turned) % 360;
   }
-  const effects = ranges.map(({ effect }) => effect);
+  const effects = [...ranges, ...(clip.trimmedEffects ?? [])].map(({ effect }) => effect);
   // Documents that agents write may leave out the first.
   for (const effect of [clip.effect, focusEffect(clip), ...effects].filter(isRecord) as Effect[]) {
     carryEffect(effect, change);

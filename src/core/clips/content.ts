@@ -16,6 +16,9 @@ function plays({ video }: Pick<Layer, 'video'>): boolean {
   return video !== undefined && video.freeze === undefined;
 }
 
+/** Whether what a clip shows has no time of its own: a picture, a text, or a film that is held. */
+export const isStill = (clip: Pick<Layer, 'group' | 'video'>): boolean => !clip.group && !plays(clip);
+
 /** The part of its content that a clip shows in a project of `seconds`. */
 export function clipContent(clip: Layer, seconds: number): ClipContent {
   const { start, end } = clipSpan(clip, seconds);
@@ -77,6 +80,5 @@ export function partAt(clip: Layer, from: number): NonNullable<Layer['partOf']> 
 
 /** Notes that a clip begins with a later second of its content. Films and groups tell that by themselves. */
 export function beginLater(clip: Layer, cut: number): void {
-  const isStill = !clip.group && (!clip.video || clip.video.freeze !== undefined);
-  if (isStill && Math.abs(cut) > SAME_TIME) clip.partOf = partAt(clip, contentStart(clip) + cut);
+  if (isStill(clip) && Math.abs(cut) > SAME_TIME) clip.partOf = partAt(clip, contentStart(clip) + cut);
 }

@@ -176,6 +176,7 @@ const DRAWN = [
   'poster',
   'partOf',
   'motion',
+  'trimmedEffects',
 ] as const satisfies readonly (keyof Layer)[];
 
 /**

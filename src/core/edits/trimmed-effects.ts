@@ -1,12 +1,13 @@
 /** Effects that a trim hides whole stay with their clip, and lie in their place again once its edge is drawn out. */
 import { clone } from '../base/clone.ts';
+import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
-import { contentRate } from '../clips/content.ts';
+import { contentRate, isStill } from '../clips/content.ts';
 import { automaticName } from '../clips/names.ts';
 import { trackById } from '../clips/project-index.ts';
 import { clipSpan, leastOverlap, type Span, spansOverlap, timeRange } from '../clips/time-span.ts';
-import { wholeRange } from '../effects/motion/moment.ts';
-import type { TrimmedEffect } from '../records/effects.ts';
+import { scaledKeys, wholeRange } from '../effects/motion/moment.ts';
+import type { EffectTrack, TrimmedEffect } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { partName } from './part-names.ts';
 
@@ -38,14 +39,16 @@ export function showTrimmed(project: Project, clip: Layer, was: Span): readonly 
     const goesOn = range.open === true && Number.isFinite(now.end) && now.end > span.start;
     const placed = { ...range, ...timeRange(span.start, goesOn ? now.end : span.end) };
     if (spansOverlap(span, now, least)) lay(project, clip, placed);
-    else hide(clip, placed);
+    else hide(project, clip, placed);
   }
   return laidEffects(project, clip);
 }
 
-function hide(clip: Layer, { clipId: _, preRoll: __, ...range }: TrimmedEffect): void {
+function hide(project: Project, clip: Layer, { clipId: _, preRoll: __, ...range }: TrimmedEffect): void {
   const played = (time: number) => (time - clipStart(clip)) * contentRate(clip);
-  const hidden = { ...range, ...timeRange(played(range.start), played(range.end!)) };
+  // It may come back at another speed.
+  const effect = scaledKeys(range, project.fps ?? DEFAULT_CANVAS.fps);
+  const hidden = { ...range, effect, ...timeRange(played(range.start), played(range.end!)) };
   clip.trimmedEffects = [...(clip.trimmedEffects ?? []), hidden];
 }
 
@@ -57,16 +60,48 @@ function lay(project: Project, clip: Layer, range: TrimmedEffect): void {
     clip.effects = [...(clip.effects ?? []), range];
     return;
   }
-  if (!lanes.length) {
-    lanes.push({ id: `fxtrack-${crypto.randomUUID()}`, ...automaticName('effects', 1), effects: [] });
-  }
-  const { effects } = lanes.find((one) => one.id === id) ?? lanes[0]!;
+  const { effects } = lanes.find((lane) => lane.id === id) ?? laneLike(project, lanes, id);
   const isTaken = (name: string) => effects.some((other) => other.id === name);
   effects.push({
     ...own,
+    // The undo history shares what is hidden.
+    effect: clone(own.effect),
     id: isTaken(own.id) ? partName(clip.id, own.id, isTaken) : own.id,
     clipId: clip.id,
   });
+}
+
+/** For an effect that lay on a lane of another track: seen or hidden as there, and of the same name if there is one. */
+function laneLike({ tracks = [] }: Project, lanes: EffectTrack[], id: string | undefined): EffectTrack {
+  const former = tracks.flatMap((track) => track.effectTracks ?? []).find((lane) => lane.id === id);
+  const isHidden = former?.visible === false;
+  const alike = lanes.filter((lane) => (lane.visible === false) === isHidden);
+  const found = alike.find((lane) => lane.name === former?.name) ?? alike[0];
+  if (found) return found;
+  const lane: EffectTrack = {
+    id: `fxtrack-${crypto.randomUUID()}`,
+    ...(isHidden && { visible: false }),
+    ...automaticName('effects', lanes.length + 1),
+    effects: [],
+  };
+  lanes.push(lane);
+  return lane;
+}
+
+/** What is hidden of a picture or text lasts as much longer as that does. Films and groups play theirs at another rate. */
+export function stretchTrimmed(clip: Layer, { trimmedEffects }: Layer, factor: number): void {
+  if (!trimmedEffects || !isStill(clip)) return;
+  clip.trimmedEffects = trimmedEffects.map((range) => ({
+    ...range,
+    ...timeRange(range.start * factor, range.end! * factor),
+  }));
+}
+
+/** An effect that a trim has hidden goes with its lane. */
+export function dropTrimmed(clip: Layer, lane: string): void {
+  const left = clip.trimmedEffects?.filter((range) => range.lane !== lane);
+  if (left?.length) clip.trimmedEffects = left;
+  else delete clip.trimmedEffects;
 }
 
 /** Each part of a clip that is cut may be drawn out to what earlier trims have hidden; stills may not. */
@@ -95,6 +130,6 @@ export function keepTrimmed(
   const keyOf = ({ lane, id }: TrimmedEffect) => `${lane} ${id}`;
   const left = new Set(laidEffects(project, clip).map(keyOf));
   for (const range of former) {
-    if (!left.has(keyOf(range))) hide(clip, wholeRange({ ...range, end: range.end ?? was.end }));
+    if (!left.has(keyOf(range))) hide(project, clip, wholeRange({ ...range, end: range.end ?? was.end }));
   }
 }

@@ -3,15 +3,17 @@ import { moveVideoClip } from '#core/clips/clips.ts';
 import { normalizeVideo } from '#core/clips/playback.ts';
 import { savable, WAV } from '#core/document/testing.ts';
 import { trimVideoClip } from '#core/edits/clip-cuts.ts';
-import { clipEffects } from '#core/edits/effect-placement.ts';
+import { clipEffects, type PlacedEffect } from '#core/edits/effect-placement.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { withOpenEnds } from '#core/files/open-ranges.ts';
 import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { addEffectToClip } from './commands/add-effect.ts';
-import { splitAtPlayhead } from './commands/clip-commands.ts';
-import { changeLiveVideo } from './films-in-step.ts';
-import { commit } from './history/history.ts';
+import { resetClip, splitAtPlayhead } from './commands/clip-commands.ts';
+import { deleteLane } from './commands/tracks.ts';
+import { changeLiveGroupSpeed, changeLiveVideo } from './films-in-step.ts';
+import { commit, stepHistory } from './history/history.ts';
 import { selectClip } from './selection.ts';
 import { session } from './session.ts';
 import { clip, layer, openProject, track } from './testing.ts';
@@ -204,4 +206,63 @@ test.each<[string, () => void, string, number, [number, number]]>([
   edit();
   commit();
   expect(trim(part || session.state.layers.at(-1)!.id, end)).toEqual([expected]);
+});
+
+/** A clip from 2 to 6 s with a blur in its last second, which a trim has hidden. */
+function trimmed(more: Partial<Layer> = {}) {
+  const range = { id: 'fx', clipId: 'a', start: 5, end: 6, effect: { preset: 'blur' }, enabled: true };
+  const lanes = ['lane', 'other'].map((id) => ({ id, name: id, effects: [] as EffectSegment[] }));
+  lanes[1]!.effects.push(range as EffectSegment);
+  openProject([clip('a', 2, 6, more)], { tracks: [{ id: 'a', name: 'a', effectTracks: lanes }] });
+  commit();
+  return drawn(4);
+}
+function drawn(end: number): readonly PlacedEffect[] {
+  layer('a').timing!.end = end;
+  commit();
+  return clipEffects(session.state, 'a');
+}
+
+test.each<[string, Partial<Layer>]>([
+  ['photo', {}],
+  ['still of a film', { video: normalizeVideo({ duration: 20, freeze: 3 }) }],
+])('an effect behind a trimmed %s comes back as late and long as its slower group makes it', (_, more) => {
+  expect(trimmed(more)).toEqual([]);
+  createGroup(session.state, ['a'], { id: 'g', mayHoldOne: true });
+  commit();
+  changeLiveGroupSpeed('g', 0.5);
+  commit();
+  expect(layer('a').timing).toEqual({ start: 2, end: 6 });
+  expect(drawn(10).map(({ segment }) => [segment.start, segment.end])).toEqual([[8, 10]]);
+});
+
+test('an effect that is drawn out and changed has its old settings again after Undo', async () => {
+  trimmed();
+  drawn(6)[0]!.segment.effect.blurTo = 30;
+  commit();
+  stepHistory(-1);
+  stepHistory(-1);
+  await expect.poll(() => session.historyIndex).toBe(1);
+  expect(drawn(6)[0]!.segment.effect.blurTo).not.toBe(30);
+});
+
+test('an effect behind a trimmed clip goes with its lane, and with all others when the clip is reset', () => {
+  trimmed();
+  deleteLane(track('a'), track('a').effectTracks![0]!);
+  expect(drawn(6)).toHaveLength(1);
+  drawn(4);
+  deleteLane(track('a'), track('a').effectTracks![0]!);
+  expect(drawn(6)).toEqual([]);
+  trimmed();
+  selectClip(layer('a'));
+  resetClip();
+  expect(drawn(8)).toEqual([]);
+});
+
+test('an effect of a switched-off lane stays off when its clip is drawn out on another track', () => {
+  trimmed();
+  track('a').effectTracks![1]!.visible = false;
+  moveClipToTrack(session.state, 'a');
+  commit();
+  expect(drawn(6).map(({ lane }) => lane.visible)).toEqual([false]);
 });

@@ -27,6 +27,7 @@ import { movedCurves, movedKey } from '../cut-curves.ts';
 import { indexByTime } from '../occupied-time.ts';
 import { shiftClips } from '../ripple.ts';
 import { transact } from '../transaction.ts';
+import { stretchTrimmed } from '../trimmed-effects.ts';
 
 const MIN_RATE = 0.25;
 const MAX_RATE = 8;
@@ -92,7 +93,9 @@ export function retimeGroups(
     for (const member of members) {
       const record = old.get(member.id);
       if (!record || record.groupId !== member.groupId) continue;
-      retimeMember(member, record, moved.get(member) ?? retiming, seconds);
+      const own = moved.get(member) ?? retiming;
+      retimeMember(member, record, own, seconds);
+      stretchTrimmed(member, record, own.factor);
       if (member.video && cuts && !moved.has(member)) keepInStep(member.video, record, cuts, retiming);
       rewritten.add(member);
     }

@@ -100,6 +100,7 @@ export function resetClip(): void {
   resetPlacement(clip);
   clip.effect = defaultEffect();
   clip.effects = [];
+  delete clip.trimmedEffects;
   for (const { lane } of effectRows()) {
     lane.effects = lane.effects.filter((range) => range.clipId !== clip.id);
   }

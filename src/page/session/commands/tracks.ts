@@ -4,6 +4,7 @@ import { automaticName } from '#core/clips/names.ts';
 import { withProjectIndex } from '#core/clips/project-index.ts';
 import { trackParentId } from '#core/document/group-model.ts';
 import { reorderTrackDefinitions } from '#core/document/track-order.ts';
+import { dropTrimmed } from '#core/edits/trimmed-effects.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectTrack } from '#core/records/effects.ts';
 import type { Track } from '#core/records/project.ts';
@@ -150,6 +151,9 @@ export function deleteMediaTrack(id: string): void {
 export function deleteLane(track: Track, lane: EffectTrack): void {
   const hidden = clipsOutsideScene();
   const kept = lane.effects.filter(({ clipId = '' }) => hidden.has(clipId));
+  for (const clip of session.state.layers) {
+    if (clipTrackId(clip) === track.id && !hidden.has(clip.id)) dropTrimmed(clip, lane.id);
+  }
   if (kept.length) lane.effects = kept;
   else track.effectTracks = track.effectTracks?.filter((other) => other !== lane);
   if (session.selectedEffectTrackId === lane.id) deselectLane();

@@ -27,17 +27,14 @@ function dragBy(edge: 'start' | 'end' | 'move', delta: number, id = 'a'): void {
 
 const span = () => clipSpan(layer('a'), 0);
 
-/** How far an edge may go in so that each effect keeps a frame. Entrances and exits move along, and need room for all of them. */
+/** How far an edge may go in. Entrances and exits move along, and need room for all of them. */
 function reach(): { start: number; end: number } {
-  const { fps } = session.state;
   const ranges = clipEffects(session.state, 'a').map(({ segment }) => segment);
   const isTied = ({ effect: { preset } }: EffectSegment) => preset === 'enter' || preset === 'exit';
-  const tied = ranges.filter(isTied).reduce((sum, range) => sum + range.end! - range.start, 1 / fps);
-  const others = ranges.filter((range) => !isTied(range));
-  return {
-    start: Math.min(span().end - tied, ...others.map(({ end }) => end! - 1 / fps)),
-    end: Math.max(span().start + tied, ...others.map(({ start }) => start + 1 / fps)),
-  };
+  const tied = ranges
+    .filter(isTied)
+    .reduce((sum, range) => sum + range.end! - range.start, 1 / session.state.fps);
+  return { start: span().end - tied, end: span().start + tied };
 }
 
 /** Edges go to and fro on one side of where they were, and back there in the end. */
@@ -117,10 +114,16 @@ const edits: Record<string, (random: RandomSource) => void> = {
     createGroup(session.state, ['a'], { id: 'g', mayHoldOne: true });
     recordEdit();
     const { placement } = layer('g');
+    const effects = [
+      ...clipEffects(session.state, 'a').map(({ segment }) => segment),
+      ...(layer('a').trimmedEffects ?? []),
+    ];
+    // A larger group would bring a strong blur to its limit.
+    const isBlurred = effects.some(({ effect }) => effect.preset === 'blur');
     const turned = {
       x: 20,
       y: -10,
-      scale: random.pick([0.5, 0.8, 1.2]),
+      scale: random.pick(isBlurred ? [0.5, 0.8] : [0.5, 0.8, 1.2]),
       rotation: random.integer(360) - 180,
     };
     layer('g').placement = turned;
@@ -137,10 +140,12 @@ const edits: Record<string, (random: RandomSource) => void> = {
   [PART](random) {
     const was = span();
     const { fps } = session.state;
-    const { start, end } = reach();
+    const ranges = clipEffects(session.state, 'a').map(({ segment }) => segment);
+    const first = Math.max(...ranges.map(({ start }) => start + 1 / fps));
+    const last = Math.min(...ranges.map(({ end }) => end! - 1 / fps));
     // No cut goes through all effects.
-    if (end > start) return;
-    const at = Math.max(end, Math.min(start, was.end - random.integer(2 * fps) / fps));
+    if (first > last) return;
+    const at = Math.max(first, Math.min(last, was.end - random.integer(2 * fps) / fps));
     session.frame = Math.round(at * fps);
     select('a');
     splitAtPlayhead();
@@ -155,6 +160,17 @@ const edits: Record<string, (random: RandomSource) => void> = {
   },
 };
 
+/** Meanwhile one edge hides a part of the clip, with the effects there. */
+function whileTrimmed(random: RandomSource, edit: (random: RandomSource) => void): void {
+  const edge = random.pick(['start', 'end'] as const);
+  const was = span()[edge];
+  const by = random.integer(2 * session.state.fps) / session.state.fps;
+  const time = edge === 'start' ? Math.min(was + by, reach().start) : Math.max(was - by, reach().end);
+  dragBy(edge, time - was);
+  edit(random);
+  dragBy(edge, was - span()[edge]);
+}
+
 test.each(Object.keys(edits))('a clip looks as before once %s', (name) => {
   // An entrance goes with the beginning that is cut off, and an exit with the end.
   const possible = name === PART ? KINDS.filter((kind) => kind !== 'enter' && kind !== 'exit') : KINDS;
@@ -164,7 +180,8 @@ test.each(Object.keys(edits))('a clip looks as before once %s', (name) => {
       const { layers, ...more } = randomFilm(random, kinds);
       openProject(layers, more);
       const before = savable(session.state);
-      edits[name]!(random);
+      if (name === PART || random.chance(0.5)) edits[name]!(random);
+      else whileTrimmed(random, edits[name]!);
       const change = changedFrame(before, savable(session.state), undefined, [], 1e-3);
       return change && `${kinds}: ${change}`;
     },

@@ -1,7 +1,9 @@
 /** The times that drags on the timeline click onto. */
 
-import { clipSpan, nearestFrame, projectSeconds } from '#core/clips/time-span.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { clipSpan, leastOverlap, nearestFrame, projectSeconds } from '#core/clips/time-span.ts';
 import { withDescendants } from '#core/document/group-model.ts';
+import { occupiedTime, overlapEnd } from '#core/edits/occupied-time.ts';
 import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { clipsInSight } from './selection-sets.ts';
@@ -31,6 +33,18 @@ export function snapTargets(project: Project, { moves, held, playhead = playhead
   // Short ways would lead nowhere if what is held clicked onto its own place.
   const known = held ? [...edges, held.start, held.end ?? seconds] : edges;
   return showsEdge(known, playhead, project.fps) ? edges : [...edges, playhead];
+}
+
+/** Those on which something could begin or end on a track. Within a clip there it would be refused, though an edge of that is near. */
+export function freeTargets(
+  project: Project,
+  targets: readonly number[],
+  trackId: string | null | undefined,
+): readonly number[] {
+  const clips = project.layers.filter((clip) => clipTrackId(clip) === trackId);
+  const taken = occupiedTime(clips.map((clip) => clipSpan(clip, projectSeconds(project))));
+  const least = leastOverlap(project);
+  return targets.filter((time) => overlapEnd(taken, { start: time, end: time }, least) === null);
 }
 
 /** Whether the playhead only shows the first or last frame beside an edge, as after a trim. It marks no time of its own then. */

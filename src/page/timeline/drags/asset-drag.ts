@@ -17,7 +17,7 @@ import { forEachDocument, listen } from '../../kit/elements.ts';
 import { type DropPoint, panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
 import { offerNewTrack, trackUnder } from './drop-signs.ts';
-import { dropTargets, dropTime } from './drop-time.ts';
+import { dropTargets, dropTime, targetsOn } from './drop-time.ts';
 
 export const ASSET_TYPE = 'application/x-vimbrel-asset';
 export const FOLDER_TYPE = 'application/x-vimbrel-folder';
@@ -60,10 +60,11 @@ export function assetLanding(point: DropPoint): Landing {
   if (dragged.step !== currentStep()) Object.assign(dragged, readPlaces());
   const { asset, landing, targets } = dragged;
   const length = placedSeconds(asset, session.state.fps);
-  const at = dropTime(point, length, targets);
+  const trackId = trackUnder(point.target);
+  const at = dropTime(point, length, targetsOn(trackId, targets));
   try {
     // It begins on a whole frame, which is wide when the timeline is zoomed in.
-    const { start, end } = landing(asset, at, trackUnder(point.target));
+    const { start, end } = landing(asset, at, trackId);
     return { start, end: end ?? start + length, blocked: false };
   } catch {
     return { start: at, end: at + length, blocked: true };
@@ -167,8 +168,9 @@ export function droppedAssetId(data: DataTransfer | null): string | null {
 /** Places an asset where its drag has shown it. Beside all tracks it gets a new one. */
 export function dropOnTimeline(id: string, point: DropPoint): void {
   const asset = session.state.assets?.find((record) => record.id === id);
-  const at = dropTime(point, asset && placedSeconds(asset, session.state.fps));
-  panels.library?.placeAsset(id, { at, trackId: trackUnder(point.target) ?? undefined });
+  const trackId = trackUnder(point.target);
+  const at = dropTime(point, asset && placedSeconds(asset, session.state.fps), targetsOn(trackId));
+  panels.library?.placeAsset(id, { at, trackId: trackId ?? undefined });
 }
 
 /** A drag that the browser never reports the end of ends with the next thing that the person does. */

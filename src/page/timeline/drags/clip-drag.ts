@@ -32,7 +32,7 @@ import { draw, rebuild, syncControls } from '../../session/refresh.ts';
 import { selectOnTrack, showTall } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { playheadTime, session } from '../../session/session.ts';
-import { movesWith, snapTargets } from '../../session/snap-targets.ts';
+import { freeTargets, movesWith, snapTargets } from '../../session/snap-targets.ts';
 import { showRefusal, status } from '../../session/status.ts';
 import {
   type DragSigns,
@@ -157,11 +157,13 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge, playhead: num
   return {
     newTrack: edge === 'move' && clip.trackId ? clipKind(clip) : undefined,
     move(pointer: TimelinePointer) {
-      const snapped = snapDelta(range, edge, pointer, targets, seconds);
+      const over = edge === 'move' && clip.trackId ? pointer.under.trackId : undefined;
+      const isElsewhere = over !== undefined && over !== trackId;
+      const near = isElsewhere ? freeTargets(project, targets, over) : targets;
+      const snapped = snapDelta(range, edge, pointer, near, seconds);
       const { line } = snapped;
       const dragged = draggedClip(project, clip, edge, snapped);
-      const over = edge === 'move' && clip.trackId ? pointer.under.trackId : undefined;
-      if (over !== undefined && over !== trackId) return carry(over, dragged, line);
+      if (isElsewhere) return carry(over, dragged, line);
       const wanted = clipSpan(dragged, seconds);
       const isFree = trackIsFree(project, trackId, wanted, [id]);
       placed = isFree ? dragged : stoppedClip(project, clip, placed, edge, wanted);

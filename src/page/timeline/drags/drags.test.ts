@@ -308,6 +308,14 @@ test('a clip goes to another track when it is dropped there, with its effects', 
   expect(['t', 'c']).not.toContain(layer('a').trackId);
 });
 
+test('a clip that is held a little over one on another track joins it, though another clip ends nearer', () => {
+  open(clip('a', 1, 3, { trackId: 't' }), clip('c', 4, 5), clip('d', 0, 2.9));
+  const drag = holdClip('c', 'move');
+  drag.move(at(-1.1, { under: { trackId: 't' } }));
+  ends(drag);
+  expect([layer('c').trackId, spanOf('c')]).toEqual(['t', [3, 4]]);
+});
+
 test('a track that refuses a clip says why, and leaves it where it was', () => {
   const cases = [
     ['s', 0, '오디오는 오디오 트랙끼리', '오디오는 오디오 트랙끼리'],

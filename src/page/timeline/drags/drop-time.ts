@@ -1,13 +1,21 @@
 /** The time at which a pointer would drop something: on the same edges as a clip that is dragged there, else on the grid. */
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { playheadTime, session } from '../../session/session.ts';
-import { snapTargets } from '../../session/snap-targets.ts';
+import { freeTargets, snapTargets } from '../../session/snap-targets.ts';
 import { pointerTime } from './pointer-time.ts';
 import { snapDelta } from './timeline-drag.ts';
 
 /** What stays where it is while something comes onto the timeline. */
 export function dropTargets(): number[] {
   return snapTargets(session.state, { moves: () => false });
+}
+
+/** Where something that is dropped on a track may click onto. */
+export function targetsOn(
+  trackId: string | null | undefined,
+  targets: readonly number[] = dropTargets(),
+): readonly number[] {
+  return freeTargets(session.state, targets, trackId);
 }
 
 /** With a `length` in seconds the end of what is dropped clicks onto edges too, where none is near its start. */

@@ -146,10 +146,13 @@ test('an asset lands where its drag has shown it, wherever that is', () => {
   expect(Math.min(...Object.values(seen)), JSON.stringify(seen)).toBeGreaterThan(5);
 });
 
-test('a photo joins the clip that it is dropped behind, though another one ends nearer to its end', () => {
-  openWithAssets([clip('a', 0, 2), clip('c', 0, 5.03)]);
+test.each([
+  ['another one ends nearer to its end', 5.03, 2.06],
+  ['it is held over that, and another one ends nearer', 1.95, 1.94],
+])('a photo joins the clip that it is dropped behind, though %s', (_, end, time) => {
+  openWithAssets([clip('a', 0, 2), clip('c', 0, end)]);
   const { left, width } = measureTimeline()!;
-  const clientX = left + (width * 2.06) / timelineSeconds();
+  const clientX = left + (width * time) / timelineSeconds();
   dropOnTimeline('photo', { target: bar('a').closest('.timeline-track'), clientX, altKey: false });
   expect(session.state.layers.find(({ name }) => name === 'photo')!.timing).toEqual({ start: 2, end: 5 });
 });

@@ -15,7 +15,7 @@ import {
   onDragOver,
 } from './asset-drag.ts';
 import { dropOverlay, showDropPreview, trackUnder } from './drop-signs.ts';
-import { dropTime } from './drop-time.ts';
+import { dropTime, targetsOn } from './drop-time.ts';
 import { clearDropMarks, dropTrack, markTrack } from './item-drag.ts';
 
 /** The id of a track that comes by a drag of the browser's own, beside those that begin at the timeline's grips. */
@@ -47,7 +47,7 @@ const nativeDropMoves = createFrameBatch<DropPoint>(
       previewAssetDrop(point);
       return;
     }
-    dropOverlay.snap(dropTime(point));
+    dropOverlay.snap(dropTime(point, 0, targetsOn(trackUnder(point.target))));
     dropOverlay.flush();
   },
   {
@@ -102,5 +102,5 @@ export function installTimelineDrops(): void {
 
 function dropFiles(data: DataTransfer | null, point: DropPoint): void {
   const trackId = trackUnder(point.target) ?? undefined;
-  panels.files?.drop(data, { placement: { at: dropTime(point), trackId } });
+  panels.files?.drop(data, { placement: { at: dropTime(point, 0, targetsOn(trackId)), trackId } });
 }

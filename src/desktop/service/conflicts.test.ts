@@ -70,8 +70,28 @@ test('the other side’s place is chosen as it is on the canvas of now, also whe
   const smaller = film(640, 75);
   conflicts.follow(smaller, true);
   const [conflict] = conflicts.list().conflicts;
-  const { layers } = conflicts.withTheirs(conflict!, smaller);
+  expect(conflict).toMatchObject({ mine: 75, theirs: -150 });
+  const { layers } = conflicts.withTheirs(conflicts.find(conflict!.key, smaller)!, smaller);
   expect(layers).toMatchObject([{ placement: { x: -150 } }]);
+});
+
+test('the other side’s area of a scene is chosen as it is on the canvas of now, also when the person has moved theirs again', () => {
+  const area = (x: number, size: number) => ({ x, y: 0, width: size, height: size });
+  const film = (width: number, bounds: object) =>
+    ({
+      ...{ width, height: (width * 9) / 16, fps: 30, layers: [] },
+      scenes: [{ id: 'scene', name: 'Scene', start: 0, end: 4, bounds }],
+    }) as unknown as StoredProject;
+  const found = conflictAt(['scenes', 'scene', 'bounds'], {
+    ...{ base: undefined, local: area(100, 200), remote: area(300, 200) },
+  });
+  const conflicts = createConflicts(() => {});
+  conflicts.keep([found], film(1280, area(100, 200)), 'agent');
+  const smaller = film(640, area(60, 100));
+  conflicts.follow(smaller, true);
+  expect(conflicts.list().conflicts).toMatchObject([{ theirs: area(150, 100) }]);
+  const { scenes } = conflicts.withTheirs(conflicts.find(found.key, smaller)!, smaller);
+  expect(scenes).toMatchObject([{ bounds: area(150, 100) }]);
 });
 
 test('both parts of a clip that the other side has deleted go, one after the other', () => {

@@ -3,7 +3,7 @@ import { isFiniteNumber, isRecord } from '#core/base/checks.ts';
 import { type ClipTimes, TIMES } from '#core/clips/clip-times.ts';
 import { SAME_TIME, shiftSpan } from '#core/clips/time-span.ts';
 import type { ConflictList, ResolvedConflict, StoredConflict } from '#core/desktop/project-service.ts';
-import { projectEqual, valueAt } from '#core/document/project-merge.ts';
+import { projectEqual, valueAt, withValueAt } from '#core/document/project-merge.ts';
 import { withOpenEnds } from '#core/files/open-ranges.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { fileSource } from '#core/media/media-store.ts';
@@ -17,6 +17,8 @@ import type { Announce } from './http/event-stream.ts';
 import { mergeProposal } from './merge-save.ts';
 
 const RESOLUTIONS_KEPT = 50;
+/** What is measured in pixels of the canvas. */
+const ON_CANVAS: ReadonlySet<string> = new Set(['placement', 'frame', 'bounds']);
 
 function nameOf(value: unknown): string | undefined {
   const name = (value as { name?: unknown } | null | undefined)?.name;
@@ -37,6 +39,16 @@ function isOver({ path, clipId, theirs }: StoredConflict, document: StoredProjec
 function followed(conflict: StoredConflict, document: StoredProject): StoredConflict {
   const path = [...disputedPath(document, conflict)];
   return { ...conflict, path, mine: valueAt(document, path) };
+}
+
+/** The document in which values came into dispute, without those that it lacked before. */
+function withoutMade(document: StoredProject, conflicts: readonly StoredConflict[]): StoredProject {
+  const made = conflicts
+    .filter(({ base }) => base === undefined)
+    .map(({ key }) => JSON.parse(key) as string[]);
+  return made
+    .filter((path) => path.length > 2 && isRecord(valueAt(document, path)))
+    .reduce((next, path) => withValueAt(next, path, undefined), document);
 }
 
 /** Whether one of two clips plays the sound of the other one, and both sides have given them the same times. */
@@ -123,10 +135,13 @@ export function createConflicts(announce: Announce) {
     forgetDocuments();
   }
 
-  /** The other side's value, with the times that it has in this document: an intro moves those, too. */
+  /** The other side's value, with the times and the place that it has in this document: an intro, or another canvas, moves it, too. */
   function theirsIn(document: StoredProject, conflict: StoredConflict): unknown {
     const { key, path, clipId = path[1]!, theirs } = conflict;
     const before = documents.get(key);
+    const isResized = before?.width !== document.width || before?.height !== document.height;
+    if (before && isResized && ON_CANVAS.has(path[2]!))
+      return valueAt(withTheirs([conflict], document), path);
     const isOfClip = path.at(-1) === TIMES;
     if (!before || !isRecord(theirs) || !(isOfClip || isWholeEffect(path))) return theirs;
     const times = isOfClip ? theirs.timing : theirs;
@@ -145,12 +160,15 @@ export function createConflicts(announce: Announce) {
     const base = documents.get(conflicts[0]!.key);
     if (base && conflicts.every(({ key }) => documents.get(key) === base)) {
       const proposal = chosen(base, ({ key }) => JSON.parse(key) as string[]);
-      const { project, conflicts: changed } = mergeProposal({ base, disk: document, proposal });
-      // Where somebody has changed just that once more, the other side's value is told as it is in the film of now.
-      if (changed.every(({ key }) => conflicts.some((conflict) => conflict.key === key))) {
-        return withOpenEnds(
-          changed.reduce((next, { path, remote }) => withChoice(next, path, remote), project),
-        );
+      // The area of a scene that both have made is one value, and would be several beside that of the person.
+      for (const origin of [base, withoutMade(base, conflicts)]) {
+        const { project, conflicts: changed } = mergeProposal({ base: origin, disk: document, proposal });
+        // Where somebody has changed just that once more, the other side's value is told as it is in the film of now.
+        if (changed.every(({ key }) => conflicts.some((conflict) => conflict.key === key))) {
+          return withOpenEnds(
+            changed.reduce((next, { path, remote }) => withChoice(next, path, remote), project),
+          );
+        }
       }
     }
     return withOpenEnds(chosen(document, ({ path }) => path));

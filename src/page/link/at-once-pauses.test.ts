@@ -284,6 +284,18 @@ test('a deleted take is between the others where somebody else has made it quiet
   expect(conflicts).toMatchObject([{ path: ['layers', 'second'] }]);
 });
 
+test('the gap of a deleted take is closed though somebody else has cut its sound', () => {
+  const film = takesMergedFrom(
+    [cut('second-film-audio', 24)],
+    [
+      { op: 'remove', clip: 'second', cascade: true },
+      { op: 'move', clip: 'last', to: 10 },
+    ],
+  );
+  const seen = ['0–10 from 0.0', '10–16 from 40.0'];
+  expect([played(film, false), played(film, true)]).toEqual([seen, seen]);
+});
+
 test.each<[string, Parameters<typeof person>, string[]]>([
   ['moves that', ['move', { clip: 'talk', by: 2 }], ['2–26 from 0.0']],
   ['makes that faster', ['groupSpeed', { clip: 'talk', speed: 2 }], ['0–12 from 0.0']],

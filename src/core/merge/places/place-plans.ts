@@ -536,7 +536,7 @@ function workedOn(
     Set<unknown>,
   ];
   const lengthOf = (clip: Layer) => clipEnd(clip) - clipStart(clip);
-  const isWorkedOn = ({ id }: Place) => {
+  const isWorkedOn = ({ id }: Pick<Place, 'id'>) => {
     const [was, is] = [before.get(id), now.get(id)];
     if (!was) return false;
     if (!is) return cut.has(id);
@@ -553,13 +553,8 @@ function workedOn(
     return !isSameLength || (!left.has(id) && !projectEqual(unplaced(was), unplaced(whole)));
   };
   const members = clipsByGroup(base.layers);
-  const isMemberChanged = ({ id }: Layer) => {
-    const [was, is] = [before.get(id)!, now.get(id)];
-    return is !== undefined && !projectEqual(unplaced(was), unplaced(is));
-  };
-  const isHeldOtherwise = ({ id }: Place) => members.get(id)?.some(isMemberChanged) ?? false;
   const worked = gone.flatMap((place) =>
-    isWorkedOn(place) || isHeldOtherwise(place) ? before.get(place.id)! : [],
+    isWorkedOn(place) || members.get(place.id)?.some(isWorkedOn) ? before.get(place.id)! : [],
   );
   // A film is kept with its sound.
   const isKept = ({ id }: Place) => {

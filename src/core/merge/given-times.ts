@@ -74,7 +74,7 @@ function giveLevel(project: Project, clips: readonly Layer[], wanted: ReadonlyMa
     const isTrimmed =
       Math.abs(span.start - was.start) > SAME_TIME || Math.abs(span.end - was.end) > SAME_TIME;
     // Another speed keeps entrances and exits as long as they were, at the clip's edges.
-    if ((isTrimmed || now.rate !== next.rate) && clip.effects?.length) {
+    if ((isTrimmed || now.rate !== next.rate) && (clip.effects?.length || clip.trimmedEffects)) {
       coverWhole(alone, clip, was);
       dealEffects(alone, clip, partsInPlace(project, clip), { was });
     }

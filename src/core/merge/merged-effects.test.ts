@@ -30,6 +30,7 @@ import {
   speed,
   transition,
   trimEnd,
+  trimStart,
 } from './testing-merges.ts';
 
 test('an effect that one side deletes is gone though the other one has taken it along with a trimmed beginning', () => {
@@ -50,6 +51,21 @@ test('an effect that one side deletes is gone though the other one has taken it 
   const { project, conflicts } = mergeDocuments(base, written, edited(base, deleted));
   expect([clipEffects(project, 'film'), conflicts]).toEqual([[], []]);
 });
+
+test.each([
+  ['hides', film(), trimEnd('film', 1)],
+  ['shows again', edited(film(), trimEnd('film', 1)), trimEnd('film', 4)],
+])(
+  'an effect that a trimmed end %s stays with its pictures while the other side trims the beginning',
+  (_, base, trim) => {
+    const sides = [edited(base, trim), edited(base, trimStart('film', 0.5))] as const;
+    for (const [local, remote] of [sides, sides.toReversed()] as const) {
+      const { project, conflicts } = mergeDocuments(base, local!, remote!);
+      const ranges = clipEffects(edited(project, trimEnd('film', 0.8), trimEnd('film', 4)), 'film');
+      expect([ranges.map(({ segment }) => [segment.start, segment.end]), conflicts]).toEqual([[[1, 2]], []]);
+    }
+  },
+);
 
 test('nobody has to choose for the effect of a film that both trim at its beginning, with what follows, though an agent leaves that in place', () => {
   /** The film begins when it did, with another second. */

@@ -48,7 +48,8 @@ export function beginInFilm(project: Project, group: Layer): void {
   const was = clipSpan(group, projectSeconds(project));
   group.timing = timeRange(contentSpan(project, group)?.start ?? 0, end);
   const alone = { ...project, tracks: [] };
-  if (group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
+  if (group.effects?.length || group.trimmedEffects)
+    dealEffects(alone, group, partsInPlace(project, group), { was });
 }
 
 /** Makes a group longer where something in it lies outside. */

@@ -148,9 +148,10 @@ export class Copy {
     return { start: clipStart(clip), end: clipEnd(clip, projectSeconds(project)) };
   }
 
-  /** The second part of a cut clip, in which its content goes on. */
-  noteCut(from: string, part: string, by: Side): void {
-    this.clocks.set(part, { ...this.clocks.get(from)! });
+  /** The second part of a cut clip, in which its content goes on. `begun` is where it does in a group that was written anew. */
+  noteCut(from: string, part: string, by: Side, begun?: number): void {
+    const clock = this.clocks.get(from)!;
+    this.clocks.set(part, { ...clock, origin: begun ?? clock.origin });
     const [begin, place] = [from, part].map((id) => this.contentOf(id)) as [number, number];
     for (const [id, cut] of this.cuts) {
       // What the other side has cut off behind this place is a piece of the second part.

@@ -266,7 +266,7 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   ].map((works) => play(base, works));
   const fewest = orders.reduce((best, order) => (order.refused.length < best.refused.length ? order : best));
   // One has cut, or stopped, what the other one takes out: no order tells what is left of it.
-  const isStretch = ({ kind }: Work) => /^(cutOut|addRest)$/.test(kind);
+  const isStretch = ({ kind }: Work) => /^(cutOut|addRest|removePauses)$/.test(kind);
   if (fewest.refused.length && orders.some(({ refused }) => refused.some(isStretch))) return undefined;
   // A scene lets no clip out, and gets longer in place of that.
   if (film.layers.some(({ sceneId }) => sceneId) && orders.some(({ refused }) => refused.length))

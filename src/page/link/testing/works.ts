@@ -4,6 +4,7 @@ import { contents } from './content-works.ts';
 import type { Copy } from './copy.ts';
 import { rest, structure } from './film-works.ts';
 import { effects, fields } from './look-works.ts';
+import { rows } from './row-works.ts';
 import { times } from './time-works.ts';
 import type { Kind, Work } from './work-parts.ts';
 
@@ -15,6 +16,7 @@ export const kinds: Readonly<Record<string, Kind>> = {
   ...contents,
   ...structure,
   ...rest,
+  ...rows,
 };
 
 /** What somebody has put `behind` a clip goes there, wherever that lies now. */

@@ -325,9 +325,19 @@ async function workAtOnce({ create, open, tool, leave }: Workplace): Promise<voi
     { op: 'move', clip: 'sign', by: 4 },
   );
   expect(conflicts).toMatchObject([{ path: ['layers', 'sign', '$times'] }]);
+  // It waits while the page is opened again.
+  await page.reload();
   await page.locator('.conflict-badge', { hasText: '충돌 1개' }).click();
   await page.locator('.conflict-card').getByText('AI 변경 적용').click();
   await page.locator('.conflict-badge').waitFor({ state: 'hidden' });
+  await says(page, '외부 변경을 반영했습니다.');
+  expect(seenEach(await savedProject(), 'sign')).toBe('000000011100');
+  // One step back has the person's place again.
+  await page.keyboard.press('Control+z');
+  await says(page, '실행 취소');
+  expect(seenEach(await savedProject(), 'sign')).toBe('000001110000');
+  await page.keyboard.press('Control+Shift+z');
+  await says(page, '다시 실행');
   const project = await savedProject();
   expect(seenEach(project, 'sign')).toBe('000000011100');
 

@@ -47,7 +47,10 @@ export function showTrimmed(project: Project, clip: Layer, was: Span): readonly 
 function hide(project: Project, clip: Layer, { clipId: _, preRoll: __, ...range }: TrimmedEffect): void {
   const played = (time: number) => (time - clipStart(clip)) * contentRate(clip);
   // It may come back at another speed.
-  const effect = scaledKeys(range, project.fps ?? DEFAULT_CANVAS.fps);
+  const effect = scaledKeys(
+    { ...range, ...timeRange(range.start, range.end!) },
+    project.fps ?? DEFAULT_CANVAS.fps,
+  );
   const hidden = { ...range, effect, ...timeRange(played(range.start), played(range.end!)) };
   clip.trimmedEffects = [...(clip.trimmedEffects ?? []), hidden];
 }

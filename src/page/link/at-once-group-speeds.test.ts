@@ -23,6 +23,24 @@ const dropped = (id: string, start: number, end: number) => [
 ];
 
 testMerges([
+  ...Object.entries({
+    'trims its start': person('trimGroup', { clip: 'three', edge: 'start', to: 0.8 }),
+    'trims its end': person('trimGroup', { clip: 'three', edge: 'end', to: 1.6 }),
+    'puts the next one into the one behind that': person('join', { clip: 'one', group: 'two' }),
+    'puts the next one into its group': person('join', { clip: 'one', group: 'three' }),
+    'takes the film of the next one out of its group': person('leave', { clip: 'one-film' }),
+  }).map(([what, work]) => ({
+    name: `takes lie in their places behind the last one, which an agent makes faster, where the person puts that first and ${what}`,
+    layers: [...dropped('one', 0, 3), ...dropped('two', 3, 7), ...dropped('three', 7, 9)],
+    local: [person('reorder', { clip: 'three', before: 'one' }), work],
+    remote: [agent('groupSpeed', { clip: 'three', speed: 2 })],
+  })),
+  {
+    name: 'a take whose start the person trims ends where the next one begins, which an agent has moved up to it after it made it faster',
+    layers: [...dropped('one', 0, 3), ...dropped('two', 3, 7), ...dropped('three', 7, 9)],
+    local: [person('trimGroup', { clip: 'two', edge: 'start', to: 0.8 })],
+    remote: [agent('groupSpeed', { clip: 'two', speed: 2 }), agent('move', { clip: 'three', by: -2 })],
+  },
   {
     name: 'what follows a dropped film that both make slower goes along where the agent has put that before another take',
     layers: [...dropped('one', 0, 3), ...dropped('two', 3, 7), ...dropped('three', 7, 9)],

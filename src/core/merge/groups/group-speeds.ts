@@ -107,6 +107,7 @@ interface Faster {
   old: Layer;
   parts: readonly Layer[];
   others: readonly Layer[];
+  isByPerson: boolean;
   /** Its speed in all copies. */
   was: number;
   rate: number;
@@ -127,18 +128,25 @@ interface Regrouped {
   added: readonly Layer[];
 }
 
-/** The person's work comes first: `isFirst` tells whether the speed is theirs. */
-function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
+/** The person's work comes first, unless they have put clips behind the last group of its track. */
+function shareSpeed(copies: Copies, id: string, isByPerson: boolean): void {
   const [base, side, other] = copies;
   const before = byId(base.layers);
   const [old, parts, others] = [before.get(id)!, partsOf(side, before, id), partsOf(other, before, id)];
   const rates = [old, parts[0]!, others[0]!].map(contentRate) as [number, number, number];
   const [was, rate, theirRate] = rates;
-  const faster: Faster = { copies, before, old, parts, others, was, rate, theirRate };
-  const follow = followersOf(faster, isFirst);
+  const faster: Faster = { copies, before, old, parts, others, isByPerson, was, rate, theirRate };
+  const { isFollowed, follow } = followersOf(faster);
+  // What lies behind the last one of its track came there later, and follows that: so the speed came first.
+  const isFirst = isByPerson || (isFollowed && !behind(base, old).length);
   const clips = regroupedClips(faster, isFirst);
   const { came, joined, left, late, taken } = clips;
-  const { pivot, second, shift, after, theirAfter } = keptMoment(faster, clips, isFirst);
+  const { pivot, second, shift, after, theirAfter } = keptMoment(
+    faster,
+    clips,
+    isFirst,
+    isByPerson || !isFollowed,
+  );
 
   const apartAt = (moment: number) => ({ at: originOf(old) + moment / was, factor: rate / was });
   playTaken([base, side], idsOf(taken), apartAt(second), clipStart(parts[0]!));
@@ -246,8 +254,8 @@ function alongElsewhere({ copies: [base, side, other], old, others }: Faster, wa
  * What follows the group on its track moves with its end in all copies, where it has on the side with the speed. Agents also move what lies on
  * other tracks.
  */
-function followersOf(faster: Faster, isFirst: boolean): () => void {
-  const { copies, before, old, parts, others } = faster;
+function followersOf(faster: Faster): { isFollowed: boolean; follow: () => void } {
+  const { copies, before, old, parts, others, isByPerson } = faster;
   const [base, side, other] = copies;
   const wayOf = (from: number, to: number) =>
     (nearestFrame(to, base.fps) - nearestFrame(from, base.fps)) / base.fps;
@@ -263,8 +271,8 @@ function followersOf(faster: Faster, isFirst: boolean): () => void {
   const late = moved ? clipStart(moved) - clipStart(next!) - way : Infinity;
   // Behind the last one of its track the other side may have put others.
   const isAlong = !next || ways.some((length) => isSameDelta(length, late));
-  if (!isAlong || parts.length > 1 || !areInRow(others)) return () => {};
-  const elsewhere = isFirst ? new Set<string>() : alongElsewhere(faster, way);
+  if (!isAlong || parts.length > 1 || !areInRow(others)) return { isFollowed: false, follow: () => {} };
+  const elsewhere = isByPerson ? new Set<string>() : alongElsewhere(faster, way);
   // What others have put into groups since goes along if it lay behind this one.
   const joined = other.layers.filter(
     ({ id, groupId }) => groupId && before.has(id) && before.get(id)!.groupId !== groupId,
@@ -281,14 +289,20 @@ function followersOf(faster: Faster, isFirst: boolean): () => void {
       !theirs.includes(clip) &&
       theirs.some((next) => isBefore(clip, next)),
   );
+  /** Whether a clip has made room for the group, which was the last one of its track. */
+  const hasMadeRoom = (clip: Layer) =>
+    !clip.groupId &&
+    before.has(clip.id) &&
+    isSameDelta(clipStart(clip) - clipStart(before.get(clip.id)!), clipEnd(old) - clipStart(old));
+  const pushed = isByPerson || next || !theirs.length ? [] : other.layers.filter(hasMadeRoom);
   const rows = [
     { project: base, group: old, later },
-    { project: other, group, later: [...theirs, ...put] },
+    { project: other, group, later: [...theirs, ...put, ...pushed] },
     { project: side, group: parts[0]!, later: behind(side, parts[0]!) },
   ].map((row) => ({ ...row, end: clipEnd(row.group) }));
-  const following = withDescendants(base, idsOf(later));
+  const following = next ? withDescendants(base, idsOf(later)) : withDescendants(other, idsOf(theirs));
   const homes = other.layers.filter(({ id }) => joined.some(({ groupId }) => groupId === id));
-  return () => {
+  const follow = () => {
     for (const project of [base, other]) {
       const along = project.layers.filter(({ id }) => elsewhere.has(id));
       shiftClips(
@@ -308,21 +322,27 @@ function followersOf(faster: Faster, isFirst: boolean): () => void {
       );
     }
   };
+  return { isFollowed: theirs.length > 0, follow };
 }
 
 /**
- * What follows the group on the other side, and the group with whose end that moves. Who has put clips that were there into groups (`joined`), or
- * made this one slower, has drawn them out, and moved nothing: then what lay behind it does so.
+ * What follows the group on the other side, and the group with whose end that moves. Who has put clips that were there into groups (`joined`),
+ * trimmed this one, or made it slower, has moved nothing: then what lay behind it does so.
  */
 function theirFollowers(
   faster: Faster,
   later: readonly Layer[],
   joined: readonly Layer[],
 ): { group: Layer; theirs: readonly Layer[] } {
-  const { copies, old, others, was, theirRate } = faster;
+  const { copies, old, others, isByPerson, was, theirRate } = faster;
   const [other, group] = [copies[2], others.at(-1)!];
   const asIs = { group, theirs: behind(other, group) };
-  if (!joined.length && isSameDelta(theirRate, was) && !filmsWithSpeeds(faster).length) return asIs;
+  const isTrimmed =
+    !isByPerson &&
+    others.length === 1 &&
+    !isSameDelta(clipEnd(group) - clipStart(group), clipEnd(old) - clipStart(old));
+  if (!joined.length && isSameDelta(theirRate, was) && !filmsWithSpeeds(faster).length && !isTrimmed)
+    return asIs;
   const placeOf = (clip: Layer) => (isGroup(clip) ? originOf(clip) : clipStart(clip));
   const delta = placeOf(group) - placeOf(old);
   const now = byId(other.layers);
@@ -397,10 +417,11 @@ interface KeptMoment {
   shift: number;
 }
 
-function keptMoment(faster: Faster, clips: Regrouped, isFirst: boolean): KeptMoment {
+function keptMoment(faster: Faster, clips: Regrouped, isFirst: boolean, keepsStart: boolean): KeptMoment {
   const { copies, old, parts, others, was, rate, theirRate } = faster;
   const [pivot, theirPivot] = [pivotOf(old, parts[0]!), pivotOf(old, others[0]!)];
-  const second = disputedSecond(faster, pivot, isFirst) ?? keptSecond(faster, clips, pivot);
+  const second =
+    disputedSecond(faster, pivot, isFirst) ?? (keepsStart ? keptSecond(faster, clips, pivot) : pivot);
   const theirTime = theirPivot / theirRate + (second - theirPivot) / was;
   // Where both have given it a speed, the other one came first.
   const drift = second === pivot ? 0 : second / theirRate - theirTime;

@@ -105,6 +105,13 @@ test.each<[string, Edit[], seen: string[], heard?: string[]]>([
     [does('trimGroup', { clip: 'talk', edge: 'end', to: 20 })],
     [PARTS[0]!, PARTS[1]!, '8–9 from 19.0'],
   ],
+  [
+    'ends its picture earlier',
+    [does('trim', { clip: 'film', edge: 'end', to: 20 })],
+    [PARTS[0]!, PARTS[1]!, '8–9 from 19.0'],
+    PARTS,
+  ],
+  ['deletes its picture', [does('removeTrack', { track: 'film', clips: ['film'] })], [], PARTS],
   ['deletes its sound', [does('removeTrack', { track: 'film-audio', clips: ['film-audio'] })], PARTS, []],
   [
     'makes it faster',

@@ -5,7 +5,7 @@
  */
 import { roundTo } from '../../base/checks.ts';
 import { clipEnd, clipStart, clipTrackId } from '../../clips/clips.ts';
-import { clipContent, contentRate, contentStart } from '../../clips/content.ts';
+import { contentRate, contentStart } from '../../clips/content.ts';
 import { isAudioSource } from '../../clips/playback.ts';
 import { clipSpan, projectSeconds, SAME_TIME, timeRange } from '../../clips/time-span.ts';
 import { groupDescendants } from '../../document/group-model.ts';
@@ -31,7 +31,7 @@ export function groupRests([base, ...sides]: Sides): void {
     const films = base.layers.filter(({ groupId, src }) => groupId && files.has(src) && !isAudioSource(src));
     for (const { id } of films) {
       const placed = placedFilm(base, id);
-      const isMet = placed && isWholeIn(other, placed) && (isFew || hasWorkedOn(placed, other));
+      const isMet = placed && isStillIn(other, placed) && (isFew || hasWorkedOn(placed, other));
       if (isMet) cutLike(side, placed, added);
     }
   }
@@ -90,22 +90,16 @@ function hasWorkedOn({ group, film, sound }: PlacedFilm, side: Project): boolean
   );
 }
 
-/** Whether the film still lies in its group, and all plays as much of its file at the pace of that. */
-function isWholeIn(side: Project, { group, film, sound }: PlacedFilm): boolean {
+/** Whether what is left of the film lies in its group, and plays at the pace of that. */
+function isStillIn(side: Project, { group, film, sound }: PlacedFilm): boolean {
   const now = clipsById([side])[0];
   const inside = groupDescendants(side, group.id);
   return (sound ? [film, sound] : [film]).every((clip) => {
     const [left, around] = [clip, group].map(({ id }) => now.get(id));
-    const isSound = isAudioSource(clip.src);
-    if (!left) return !around || isSound;
-    if (around && !isSound && !inside.includes(left)) return false;
-    const [was, is] = [clipContent(clip, 0), clipContent(left, 0)];
+    if (!left) return true;
+    if (around && !isAudioSource(clip.src) && !inside.includes(left)) return false;
     const pace = around ? contentRate(around) / contentRate(group) : 1;
-    return (
-      isSameDelta(was.start, is.start) &&
-      isSameDelta(was.end, is.end) &&
-      isSameDelta(was.rate * pace, is.rate)
-    );
+    return isSameDelta(contentRate(clip) * pace, contentRate(left));
   });
 }
 

@@ -35,6 +35,16 @@ testMerges([
     local: [person('reorder', { clip: 'three', before: 'one' }), work],
     remote: [agent('groupSpeed', { clip: 'three', speed: 2 })],
   })),
+  ...Object.entries({
+    'a take that gets as fast': { clip: 'one', group: 'two' },
+    'the film of a take that gets as fast': { clip: 'two-film', group: 'one' },
+    'a take that only moves up': { clip: 'three', group: 'two' },
+  }).map(([what, joined]) => ({
+    name: `${what} does so once where the person puts it into one of those that an agent makes faster, one after the other`,
+    layers: [...dropped('one', 0, 3), ...dropped('two', 3, 7), ...dropped('three', 7, 9)],
+    local: [person('join', joined)],
+    remote: [agent('changePace', { clips: ['one', 'two'], speed: 2 })],
+  })),
   {
     name: 'a take whose start the person trims ends where the next one begins, which an agent has moved up to it after it made it faster',
     layers: [...dropped('one', 0, 3), ...dropped('two', 3, 7), ...dropped('three', 7, 9)],

@@ -14,7 +14,7 @@ import { shiftClips } from '../../edits/ripple.ts';
 import type { Conflict, Layer, Project } from '../../records/project.ts';
 import { familyOf } from '../cuts/cuts-since.ts';
 import { giveTimes, levelsOf, movedTo } from '../given-times.ts';
-import { isSameDelta } from '../joined-times.ts';
+import { deltaOf, isSameDelta, timesIn } from '../joined-times.ts';
 import { SLACK } from '../places/film-places.ts';
 import { byId, clipsById, type Sides, timedCopy } from '../sides.ts';
 import { cutFrom } from './new-groups.ts';
@@ -24,7 +24,6 @@ import {
   originOf,
   playApart,
   playAround,
-  playTaken,
   playUnmoved,
   regrouped,
 } from './paced-clips.ts';
@@ -45,6 +44,7 @@ export function shareSpeeds([base, local, remote]: Sides): Disputed[] {
   if (![local, remote].some(({ layers }) => layers.some(isChanged))) return [];
   const [mine, theirs] = [newGroups(base, local), newGroups(base, remote)];
   const disputed: Disputed[] = [];
+  const [myPaced, theirPaced] = [pacedClips(before, local), pacedClips(before, remote)];
   for (const { id } of levelsOf(base, base.layers.filter(isGroup)).flat()) {
     const [was, own, other] = [base, local, remote].map((project) => rateOf(partsOf(project, before, id)));
     if (!was || !own || !other) continue;
@@ -52,8 +52,8 @@ export function shareSpeeds([base, local, remote]: Sides): Disputed[] {
     const [isMine, isTheirs] = [own, other].map(
       (rate, index) => !isSameDelta(rate / newPaceAround([local, remote][index]!, before, id), was),
     );
-    if (isMine) shareSpeed([base, local, remote], id, true);
-    else if (isTheirs) shareSpeed([base, remote, local], id, false);
+    if (isMine) shareSpeed([base, local, remote], id, true, myPaced);
+    else if (isTheirs) shareSpeed([base, remote, local], id, false, theirPaced);
     if (isMine && isTheirs && !isSameDelta(own, other)) disputed.push({ id, rate: other });
   }
   for (const group of mine) shareNewSpeed([base, local, remote], group);
@@ -72,6 +72,17 @@ function filmsWithSpeeds({ copies: [, , other], before, old, was, theirRate }: F
     clip?.video && isSameDelta(clipStart(clip), clipStart(old)) && isSameDelta(clipEnd(clip), clipEnd(old));
   if (!isSameDelta(theirRate, was) || !held.every(({ id }) => isFilling(before.get(id)))) return [];
   return held.filter((clip) => !isSameDelta(contentRate(clip), contentRate(before.get(clip.id)!)));
+}
+
+/** The clips to which one side has given another speed themselves, and not by the group that they were in. */
+function pacedClips(before: Clips, { layers }: Project): Set<string> {
+  const now = byId(layers);
+  const changeOf = (id = '') => {
+    const [was, is] = [before.get(id), now.get(id)];
+    return was && is ? contentRate(is) / contentRate(was) : 1;
+  };
+  const isPaced = ([id, { groupId }]: [string, Layer]) => !isSameDelta(changeOf(id), changeOf(groupId));
+  return new Set([...before].filter(isPaced).map(([id]) => id));
 }
 
 /** How fast the new groups play into which one side has put a group. */
@@ -112,6 +123,8 @@ interface Faster {
   was: number;
   rate: number;
   theirRate: number;
+  /** What the side with the speed has made faster by itself. */
+  paced: ReadonlySet<string>;
 }
 
 /** The clips that have changed groups. */
@@ -129,13 +142,13 @@ interface Regrouped {
 }
 
 /** The person's work comes first, unless they have put clips behind the last group of its track. */
-function shareSpeed(copies: Copies, id: string, isByPerson: boolean): void {
+function shareSpeed(copies: Copies, id: string, isByPerson: boolean, paced: ReadonlySet<string>): void {
   const [base, side, other] = copies;
   const before = byId(base.layers);
   const [old, parts, others] = [before.get(id)!, partsOf(side, before, id), partsOf(other, before, id)];
   const rates = [old, parts[0]!, others[0]!].map(contentRate) as [number, number, number];
   const [was, rate, theirRate] = rates;
-  const faster: Faster = { copies, before, old, parts, others, isByPerson, was, rate, theirRate };
+  const faster: Faster = { copies, before, old, parts, others, isByPerson, was, rate, theirRate, paced };
   const { isFollowed, follow } = followersOf(faster);
   // What lies behind the last one of its track came there later, and follows that: so the speed came first.
   const isFirst = isByPerson || (isFollowed && !behind(base, old).length);
@@ -149,7 +162,7 @@ function shareSpeed(copies: Copies, id: string, isByPerson: boolean): void {
   );
 
   const apartAt = (moment: number) => ({ at: originOf(old) + moment / was, factor: rate / was });
-  playTaken([base, side], idsOf(taken), apartAt(second), clipStart(parts[0]!));
+  playUnmoved([base, side], idsOf(taken), apartAt(second));
   const isReleased = (clip: Layer) => !clip.groupId && before.get(clip.id)?.groupId === id;
   const released = isFirst ? other.layers.filter(isReleased) : [];
   const along = released.filter((clip) => hasGoneAlong(faster, clip));
@@ -360,7 +373,7 @@ function theirFollowers(
 }
 
 function regroupedClips(faster: Faster, isFirst: boolean): Regrouped {
-  const { copies, before, old, parts, others, was, rate } = faster;
+  const { copies, before, old, parts, others, was, rate, paced } = faster;
   const [base, side, other] = copies;
   const wasIn = (clip: Layer) => before.get(clip.id)?.groupId === old.id;
   // What lay in a group inside of it got faster with that.
@@ -378,7 +391,13 @@ function regroupedClips(faster: Faster, isFirst: boolean): Regrouped {
   const isCut = cutAwayBy(faster);
   // A group keeps the start that the other side has given it: then all of that came before the speed.
   const isTrimmed = others[0]!.groupTrimmed && contentStart(others[0]!) > contentStart(old) + SLACK;
-  const taken = isFirst && !isTrimmed ? [] : late.filter((clip) => isWhole(clip) && !isCut(clip));
+  // What the side with the speed has moved, or made faster by itself, came there after that: otherwise it would do so twice.
+  const now = byId(side.layers);
+  const isMoved = ({ id }: Layer) =>
+    now.has(id) && deltaOf(timesIn(before.get(id)!, base), timesIn(now.get(id)!, side)) !== 0;
+  const isAsWas = (clip: Layer) => !paced.has(clip.id) && !isMoved(clip);
+  const taken =
+    isFirst && !isTrimmed ? [] : late.filter((clip) => isWhole(clip) && !isCut(clip) && isAsWas(clip));
   const left = idsOf(side.layers.filter((clip) => wasIn(clip) && !clip.groupId && !hasFollowed(clip)));
   // A new group, a part, or what a cut group holds in its second half is of clips that were there.
   const isNew = (clip: Layer) =>

@@ -62,29 +62,6 @@ export function playUnmoved(
   shiftClips(side, shifts);
 }
 
-/** Makes clips faster that were put into the group. One that was moved to before it begins no earlier than there, and the group with that. */
-export function playTaken(
-  [base, side]: readonly [Project, Project],
-  ids: ReadonlySet<string>,
-  apart: { at: number; factor: number },
-  begin: number,
-): void {
-  const [before, clips] = clipsById([base, side]);
-  const starts = [...ids].flatMap((id): [string, number][] => {
-    const [was, is] = [before.get(id)!, clips.get(id)];
-    const isMoved = is && deltaOf(timesIn(was, base), timesIn(is, side)) !== 0;
-    return isMoved ? [[id, Math.min(begin, clipStart(is))]] : [];
-  });
-  playUnmoved([base, side], ids, apart);
-  const shifts = starts.flatMap(([id, start]) => {
-    const late = start - clipStart(clips.get(id)!);
-    if (late <= 0) return [];
-    const own = new Set([id]);
-    return side.layers.flatMap((clip) => (isOneOf(clip, own, before) ? { clip, delta: late } : []));
-  });
-  shiftClips(side, shifts);
-}
-
 /** Makes clips so much faster as a group around them would, which keeps a moment of the film. */
 export function playApart(
   project: Project,

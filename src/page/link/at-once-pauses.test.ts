@@ -186,6 +186,18 @@ function takesMergedFrom(edits: readonly Edit[], byAgent: readonly object[]): Pr
 }
 const startOf = ({ layers }: Project, id: string) => clipStart(layers.find((clip) => clip.id === id)!);
 
+/** How an agent goes on with a take behind a pause. */
+const rest = (name: string, timing: { start: number; end: number }, from: number) => [
+  { op: 'add', clip: { id: name, group: true, trackId: 'main', timing } },
+  {
+    op: 'add',
+    clip: {
+      ...{ id: `${name}-film`, groupId: name, src: 'talk.mp4' },
+      timing: { start: timing.start - from, preRoll: true },
+    },
+  },
+];
+
 const FIRST = ['0–3 from 0.0', '3–5.5 from 4.0', '5.5–8 from 7.5'];
 const LEFT = [...FIRST, '8–12 from 20.0', '12–15 from 25.0', '15–21 from 40.0'];
 
@@ -205,16 +217,6 @@ test.each<[string, Edit, seen: string[], id: string, start: number]>([
 ])(
   'pauses that an agent takes out of several takes are gone where the other side %s',
   (_, edit, seen, id, start) => {
-    const rest = (name: string, timing: { start: number; end: number }, from: number) => [
-      { op: 'add', clip: { id: name, group: true, trackId: 'main', timing } },
-      {
-        op: 'add',
-        clip: {
-          ...{ id: `${name}-film`, groupId: name, src: 'talk.mp4' },
-          timing: { start: timing.start - from, preRoll: true },
-        },
-      },
-    ];
     const film = takesMergedFrom(
       [edit],
       [
@@ -232,6 +234,21 @@ test.each<[string, Edit, seen: string[], id: string, start: number]>([
     expect(startOf(film, id)).toBeCloseTo(start);
   },
 );
+
+test('what somebody puts behind the last take follows it where an agent takes pauses out of that and others', () => {
+  const film = takesMergedFrom(
+    [does('newClip', { id: 'end', track: 'main', start: 24, end: 26 })],
+    [
+      { op: 'set', clip: 'second', value: { timing: { end: 14 } } },
+      ...rest('at-25', { start: 14, end: 17 }, 25),
+      { op: 'move', clip: 'last', to: 17 },
+      { op: 'set', clip: 'last', value: { timing: { end: 20 } } },
+      ...rest('at-44', { start: 20, end: 21 }, 44),
+      ...rest('at-45', { start: 21, end: 21.5 }, 45.5),
+    ],
+  );
+  expect(startOf(film, 'end')).toBeCloseTo(21.5);
+});
 
 const FASTER = ['0–6.67 from 0.0', '6.67–10.67 from 20.0', '10.67–14.67 from 40.0'];
 

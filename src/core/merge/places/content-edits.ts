@@ -16,7 +16,7 @@ import {
   soundsWith,
   timeAt,
 } from './film-places.ts';
-import { type Edit, eachOf, type Films } from './place-edits.ts';
+import { type Edit, eachOf, type Films, firstBehind } from './place-edits.ts';
 
 /** A cut changes nothing of the film. All behind it goes on as another clip. */
 export function cut({ whole, part, from }: Cut): Edit {
@@ -163,23 +163,37 @@ export function pause({ film: whole, part, from, pause: length, isChanged }: Cut
   };
 }
 
-/** Draws the rest of a clip to its earlier part, or to whatever comes before it. Nothing else follows. */
-export function pack(id: string): Edit {
+/**
+ * Draws the rest of a clip to its earlier part, or to whatever comes before it. What lies behind the clip closes its gap by an edit of its own.
+ * Where others have done so behind earlier clips (`haveFollowed`), what the other side has put behind the last one goes along.
+ */
+export function pack(id: string, haveFollowed: boolean): Edit {
   return (films) => {
     const rest = piecesOf(films[0], id)[0]!;
     // What the other side has taken out besides stays open as that has left it.
     const gap = gapBeforePart(films[0], rest);
+    const isLast = haveFollowed && !firstBehind(films[0], lastPart(films[0], rest));
+    const known = new Set(isLast ? films[0].places.map(({ part }) => part) : []);
     for (const film of eachOf(films)) {
       const first = piecesOf(film, id)[0]!;
       const earlier = partsBefore(film, first);
+      const { end } = lastPart(film, first);
+      const isBehind = ({ part, start }: Place) => isLast && !known.has(part) && start > end - SLACK;
       const isLater = (place: Place) =>
-        place.family === first.family && place.track === first.track && !earlier.includes(place);
+        place.track === first.track &&
+        (place.family === first.family ? !earlier.includes(place) : isBehind(place));
       // Behind the person's trim it is as long at the other side's speed.
       const most = gap * Math.max(1, rest.rate / first.rate);
       shift(film, -Math.min(most, gapBeforePart(film, first)), isLater);
     }
   };
 }
+
+/** The part of a clip that ends last on its track. */
+const lastPart = (film: Film, { family, track }: Place): Place =>
+  film.places
+    .filter((place) => place.family === family && place.track === track)
+    .reduce((a, b) => (b.end > a.end ? b : a));
 
 interface Playing {
   frame: number;

@@ -78,6 +78,10 @@ export function settle(
   );
   for (const [{ track }] of reordered.sort(soundsLast) as [Place][])
     for (const { id, edit } of reorderedIn(track, film, places)) if (!isDone(edit, id)) return undefined;
+  /** The clips whose parts were drawn together, and the tracks on which others have followed those. */
+  const [packed, followed] = [new Set<string>(), new Set<string>()];
+  const isBehindPacked = ({ track, start }: Place) =>
+    film.places.some((one) => one.track === track && packed.has(one.family) && isSameDelta(one.end, start));
   for (const place of all) {
     const later = swappedWith(place, film, places);
     const exchange = () => swap(place.id, later!.id, [place, later!].map(filmOf));
@@ -100,9 +104,11 @@ export function settle(
     }
     if (!isClosed && isDrawn) settled.drawn++;
     else if (!isClosed) settled.unexplained++;
-    const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst));
+    const close = () => (isPacked ? pack(place.id, followed.has(place.track)) : closeGap(place.id, isFirst));
     const shove = () => move(place.id, delta, { isAlone: isAlone(place.id), film: filmOf(place) });
     if (!isDone(isClosed ? close() : shove(), place.id)) return undefined;
+    if (isClosed && isPacked) packed.add(place.family);
+    else if (isClosed && isBehindPacked(place)) followed.add(place.track);
   }
   return settled;
 }

@@ -67,9 +67,9 @@ export function installExportDialog(): void {
   });
 }
 
-function chosenFormat(): FileFormat | 'frame-png' {
-  return qs<HTMLInputElement>('input[name=exportFormat]:checked')!.value as FileFormat | 'frame-png';
-}
+const formatChoice = () => qs<HTMLInputElement>('input[name=exportFormat]:checked')!;
+
+const chosenFormat = () => formatChoice().value as FileFormat | 'frame-png';
 
 const chosenQuality = () => control<HTMLSelectElement>('mp4Quality').value as Mp4Quality;
 
@@ -79,6 +79,8 @@ const secondsText = (seconds: number) => t('{0}초', Number(seconds.toFixed(2)))
 function openDialog(): void {
   describeExport();
   showDialog(control<HTMLDialogElement>('exportDialog'));
+  // Also where a button stands before the formats.
+  formatChoice().focus();
   void isEngineCached().then((isReady) => {
     control('proresEngineNote').textContent = isReady
       ? t('엔진 준비됨 · 바로 만듭니다')

@@ -1,4 +1,5 @@
 /** How clips name one another: whom they take over from, what they are a part of, whose outline they follow, which lamp lights them. */
+import { heldEffects } from '../effects/held-effects.ts';
 import type { Effect } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 
@@ -19,8 +20,7 @@ function pointAt(clip: Layer, copies: Names): void {
   if (transitionIn) transitionIn.from = copies.get(transitionIn.from) ?? transitionIn.from;
   if (followContour) followContour.sourceId = copies.get(followContour.sourceId) ?? followContour.sourceId;
   effectFollowsCopies(clip.effect, copies);
-  for (const { effect } of [...(clip.effects ?? []), ...(clip.trimmedEffects ?? [])])
-    effectFollowsCopies(effect, copies);
+  for (const { effect } of heldEffects(clip)) effectFollowsCopies(effect, copies);
 }
 
 /** The same for the effect of a copied range on a lane. */

@@ -30,6 +30,7 @@ import {
 } from '../document/group-model.ts';
 import { normalizeFonts } from '../document/library.ts';
 import { leavesScene, sceneOverflow, sceneOwner } from '../document/scene-model.ts';
+import { heldEffects } from '../effects/held-effects.ts';
 import { addLuts } from '../effects/looks/lut.ts';
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import { t } from '../language/i18n.ts';
@@ -123,11 +124,7 @@ export function copyClips(whole: Project, ids: readonly string[]): ClipsPayload 
     (track) => track.groupId && wanted.has(track.groupId) && !used.has(track.id),
   );
   const clips = withProjectIndex(() => copied.map((clip) => copyClip(project, clip, wanted)));
-  const effects = clips.flatMap(({ effects: onLanes, layer }) => [
-    ...onLanes,
-    ...(layer.effects ?? []),
-    ...(layer.trimmedEffects ?? []),
-  ]);
+  const effects = clips.flatMap((clip) => [...clip.effects, ...heldEffects(clip.layer)]);
   const lutIds = new Set(effects.map(({ effect }) => effect.lut));
   return {
     kind: 'clips',

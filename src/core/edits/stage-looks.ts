@@ -7,6 +7,7 @@ import { clamp, isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { applyMatrix, type Matrix } from '../base/matrix.ts';
 import { presetEffect } from '../effects/effect-defaults.ts';
+import { heldEffects } from '../effects/held-effects.ts';
 import { BLUR_DEFAULTS } from '../effects/looks/blur.ts';
 import { DEFAULT_LIGHT, LIGHT_RANGES, wholeTurn } from '../effects/looks/light.ts';
 import { DEFAULT_SHADOW, SHADOW_RANGES } from '../effects/looks/shadow.ts';
@@ -106,8 +107,7 @@ export function focusEffect({ focus }: Layer): Effect | undefined {
 
 /** Lets all that a clip itself says of its looks be seen as before. Its effects on lanes are others. */
 export function carryLooks(clip: Layer, change: StageChange): void {
-  for (const { effect } of [...(clip.effects ?? []), ...(clip.trimmedEffects ?? [])])
-    carryEffect(effect, change);
+  for (const { effect } of heldEffects(clip)) carryEffect(effect, change);
   carryEffect(focusEffect(clip), change);
   carryShadow(clip.shadow, change);
   carryShape(clip, change);

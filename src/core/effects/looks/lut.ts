@@ -5,6 +5,7 @@ import { decodeBase64, encodeBase64 } from '../../formats/base64.ts';
 import { t } from '../../language/i18n.ts';
 import type { LutEntry, LutTable, Rgb } from '../../records/looks.ts';
 import type { Project } from '../../records/project.ts';
+import { heldEffects } from '../held-effects.ts';
 
 /** Points along each axis of a stored table. */
 export const MAX_LUT_SIZE = 33;
@@ -203,9 +204,8 @@ export function addLuts(
 export function usedLutIds(project: Pick<Project, 'layers' | 'tracks'>): Set<string> {
   const lanes = (project.tracks ?? []).flatMap((track) => track.effectTracks ?? []);
   const ids = new Set<string>();
-  const trimmed = project.layers.map(({ trimmedEffects }) => ({ effects: trimmedEffects }));
-  for (const { effects } of [...project.layers, ...trimmed, ...lanes]) {
-    for (const { effect } of effects ?? []) if (effect.lut) ids.add(effect.lut);
+  for (const { effect } of [...project.layers, ...lanes].flatMap(heldEffects)) {
+    if (effect.lut) ids.add(effect.lut);
   }
   return ids;
 }
